@@ -1,7 +1,6 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
-#include "acting/PersonsText.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
@@ -113,11 +112,6 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
                "Delete "
                "button; the person approves it first.";
-    }
-    if (key == "backspace" && !PersonsText::lost(*focused, look, {}, scope).isEmpty()) {
-        return "Blocked: all of the person's text may be selected, and backspace would delete it. Use fill "
-               "with the "
-               "whole new text.";
     }
     if (!focused || !activates(key)) return {};
     if (Irreversible::trusts(*focused, look)) return onlyThePerson;

@@ -5,7 +5,7 @@
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
 
-#include <algorithm>
+#include <map>
 
 namespace orvane {
 
@@ -28,8 +28,15 @@ QString personsIn(const Element& field, const RequestScope& scope) {
     return text.trimmed();
 }
 
-bool holds(const QString& text, const QString& part) {
-    return ReadBack::normalized(text).contains(ReadBack::normalized(part));
+// Those of the words that the text does not have, or has fewer times, with a blank for each. Something new may stand anywhere.
+qsizetype lettersLost(const QString& theirs, const QString& text) {
+    std::map<QString, int> kept;
+    for (const auto& word : Text::words(ReadBack::normalized(text))) ++kept[word];
+    qsizetype lost = 0;
+    for (const auto& word : Text::words(ReadBack::normalized(theirs))) {
+        if (--kept[word] < 0) lost += Text::length(word) + 1;
+    }
+    return lost;
 }
 
 } // namespace
@@ -41,14 +48,14 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
     const qsizetype little = isAddedTo ? 0 : 80;
     if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
     auto theirs = personsIn(field, scope);
-    return Text::isLongerThan(theirs, little) && !holds(text, theirs) ? theirs : QString();
+    return lettersLost(theirs, text) > little ? theirs : QString();
 }
 
 void PersonsText::noteReplaced(const Element& field, const QString& text, const RequestScope& scope) {
     auto theirs = personsIn(field, scope);
     auto& texts = scope->part<Kept>().texts;
     std::erase_if(texts, [&](const auto& one) { return one.first == field.node; });
-    if (!theirs.isEmpty() && holds(text, theirs)) texts.emplace_back(field.node, theirs);
+    if (!theirs.isEmpty() && lettersLost(theirs, text) == 0) texts.emplace_back(field.node, theirs);
 }
 
 } // namespace orvane

@@ -415,7 +415,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
 Tool AttachTool::attachFile(Services services) {
     return {
         .name = "attach_file",
-        .description = "Attaches a file from the person's Mac to the email or message being written. Give "
+        .description = "Attaches a file of the person's to the email or message being written. Give "
                        "the file's name in the person's own words, e.g. \"Resume.pdf\". Orvane finds it in "
                        "their folders, lets them pick on screen when several match, and attaches it with "
                        "the page's attach button (paperclip).",

@@ -45,8 +45,7 @@ Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, RequestScop
         for (const auto& name : {*asked, path}) {
             if (auto reason = refusal(FileKind::ending(name))) co_return Tool::Preparation::refused(*reason);
         }
-        if (auto refusal = LostLines::refusal(path, *text, scope))
-            co_return Tool::Preparation::refused(*refusal);
+        if (auto doubt = LostLines::doubt(path, *text, scope)) co_return Tool::Preparation::refused(*doubt);
         arguments.set("path", path);
         arguments.set("seen", Files::stamp(path));
         arguments.set("summary", StepTexts::writing(path, *text, language));

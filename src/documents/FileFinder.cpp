@@ -187,8 +187,9 @@ Task<std::vector<FileFinder::Found>> FileFinder::search(FileNames::Query query, 
 }
 
 Task<std::vector<FileFinder::Candidate>> FileFinder::find(QString name, Match match, std::stop_token stop) {
-    auto query = FileNames::query(name);
-    auto found = co_await search(query, stop);
+    auto query = FileNames::query(name), named = FileNames::query(name, FileNames::Endings::written);
+    auto found = co_await search(named, stop);
+    if (found.empty() && named != query) found = co_await search(query, stop);
     auto ending = FileKind::ending(name);
     if (found.empty() && !ending.isEmpty() && ending.size() <= 5) {
         auto anyKind = FileNames::query(FileNames::withoutEnding(name));

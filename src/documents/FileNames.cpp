@@ -99,7 +99,7 @@ std::vector<QString> words(const QString& text) {
     return words;
 }
 
-Query query(const QString& name) {
+Query query(const QString& name, Endings counted) {
     Query query;
     bool hasEnding = FileKind::of(name).isKnown();
     if (hasEnding) query.ending = FileKind::ending(name);
@@ -109,7 +109,7 @@ Query query(const QString& name) {
         if (take(rest, phrase)) query.kinds.insert(endings.begin(), endings.end());
     }
     for (const auto& word : rest.split(' ', Qt::SkipEmptyParts)) {
-        if (FileKind::said(word)) {
+        if (counted == Endings::said && FileKind::said(word)) {
             if (!hasEnding) query.ending = word;
         } else if (!fillers.contains(word) && !contains(query.words, word)) {
             query.words.push_back(word);

@@ -25,7 +25,10 @@ struct Query {
 
 // Folded, also where only a capital or a digit begins a word: "Q3_budgetMarch" is "q", "3", "budget", "march".
 std::vector<QString> words(const QString& text);
-Query query(const QString& name);
+// Whether "the plan pdf" names its ending as "plan.pdf" does. In "phone numbers" and "answer key" the word is a part of the
+// name, and an ending only where no file has it there.
+enum class Endings { written, said };
+Query query(const QString& name, Endings counted = Endings::said);
 
 // Nothing when the file does not fit, else more for a better fit. `file`: its name or path.
 std::optional<int> score(const QString& file, const Query& query);

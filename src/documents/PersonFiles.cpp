@@ -31,8 +31,10 @@ std::optional<Understanding::Material> PersonFiles::alreadyRead(const QString& n
     auto files = scope->part<Understanding>().material;
     std::erase_if(files, [](const auto& material) { return !material.path; });
     auto query = FileNames::query(name);
-    for (const auto& file : files) {
-        if (FileNames::score(*file.path, query)) return file;
+    for (const auto& asked : {FileNames::query(name, FileNames::Endings::written), query}) {
+        for (const auto& file : files) {
+            if (FileNames::score(*file.path, asked)) return file;
+        }
     }
     // Else the one that shares the most words, and half of them at least.
     const Understanding::Material* closest = nullptr;

@@ -13,6 +13,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <ranges>
 
@@ -118,6 +119,14 @@ ProjectTools::ProjectTools(const PathPolicy& paths, PersonFolders folders, QStri
       m_dataRoot(PathCanonicalizer::canonical(dataRoot)),
       m_sandbox(sandbox) {}
 
+bool ProjectTools::isInNoProject(const QString& path) const {
+    return std::ranges::any_of(std::array{m_folders.documents, m_folders.desktop},
+                               [&](const QString& folder) {
+                                   auto root = PathCanonicalizer::canonical(folder);
+                                   return path.startsWith(root + "/") && !isInProject(path, root);
+                               });
+}
+
 std::optional<QString> ProjectTools::refusal(const QString& path) const {
     auto home = PathCanonicalizer::canonical(m_folders.home);
     if (path == home || path == "/") return "Pick the project's own folder, not " + path + ".";
@@ -132,13 +141,10 @@ std::optional<QString> ProjectTools::refusal(const QString& path) const {
     if (!isInside)
         return path
                + " is outside allowed project folders (Workspace, Developer, Projects, Documents, Desktop).";
-    // Much lies there that is no project.
-    for (const auto& folder : {m_folders.documents, m_folders.desktop}) {
-        auto root = PathCanonicalizer::canonical(folder);
-        if (path.startsWith(root + "/") && !isInProject(path, root))
-            return path
-                   + " does not appear to be a code project folder (no .git, Package.swift, package.json, "
-                     "pyproject.toml, Cargo.toml, or Makefile).";
+    if (isInNoProject(path)) {
+        return path
+               + " does not appear to be a code project folder (no .git, Package.swift, package.json, "
+                 "pyproject.toml, Cargo.toml, or Makefile).";
     }
     if (auto blocked = m_paths.blockedRefusal(path)) return blocked->description;
     if (PathCanonicalizer::isInside(path, m_dataRoot)) return QString("Orvane's own data is off limits.");
@@ -149,7 +155,11 @@ std::optional<QString> ProjectTools::refusal(const QString& path) const {
 
 ProjectTools::Edit ProjectTools::edit(const QString& asked, QString find, QString replace) const {
     auto path = m_paths.canonical(asked);
-    if (auto reason = refusal(path)) throw Error(*reason);
+    if (auto reason = refusal(path)) {
+        throw Error(isInNoProject(path)
+                        ? path + " is in no code project. Change it with write_file: give its whole new text."
+                        : *reason);
+    }
     auto bytes = QFileInfo(path).isFile() ? Files::read(path) : std::nullopt;
     QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
     QString text = decoder(bytes.value_or(""));
@@ -291,9 +301,9 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
 std::vector<Tool> ProjectTools::all() {
     return {
         {.name = "edit_file",
-         .description =
-             "Changes one exact piece of a file: replaces `find` (which must appear exactly once) with "
-             "`replace`.",
+         .description = "Changes one exact piece of a file in a code project: replaces `find` (which must "
+                        "appear exactly "
+                        "once) with `replace`.",
          .parameters = {{"path", JsonSchema::string("The file")},
                         {"find", JsonSchema::string("The exact text to replace, copied from the file")},
                         {"replace", JsonSchema::string("What to put there instead")}},

@@ -20,6 +20,9 @@ public:
     std::optional<QString> refusal(const QString& path) const;
 
 private:
+    // A list or a note on the Desktop or among the documents.
+    bool isInNoProject(const QString& path) const;
+
     // What replacing one exact text makes of a file; throws an Error that tells the model why it cannot be done.
     struct Edit {
         QString path;

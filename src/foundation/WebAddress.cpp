@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <set>
 
 namespace orvane {
 
@@ -15,6 +16,12 @@ QString WebAddress::shownHost(const QUrl& url) {
                || script == QChar::Script_Inherited;
     });
     return isLatin ? host : url.host(QUrl::FullyEncoded).toLower();
+}
+
+static WebAddress::Typed search(const QString& words) {
+    QUrl url;
+    url.setQuery("q=" + QString::fromLatin1(QUrl::toPercentEncoding(words)));
+    return {WebAddress::Typed::Kind::search, url};
 }
 
 WebAddress::Typed WebAddress::typed(const QString& text) {
@@ -43,7 +50,13 @@ WebAddress::Typed WebAddress::typed(const QString& text) {
         auto scheme = match.captured(1).toLower(), rest = match.captured(2);
         if (scheme == "http" || scheme == "https") return address(rest, scheme);
         bool isHost = scheme.contains('.') || scheme == "localhost";
-        return isHost && port.match(rest).hasMatch() ? address(line, "https") : Typed{Kind::other, {}};
+        if (isHost && port.match(rest).hasMatch()) return address(line, "https");
+        // "define: entropy". What a browser carries out itself or hands to another program may be written so too.
+        static const std::set<QString> schemes{"about",      "blob",   "data", "file",        "ftp",
+                                               "javascript", "mailto", "sms",  "view-source", "tel"};
+        static const QRegularExpression words("^\\s+[^/:]+$");
+        if (schemes.contains(scheme) || !words.match(rest).hasMatch()) return {Kind::other, {}};
+        return search(line);
     }
     // A file, from the root, the home folder or a drive.
     if (QStringView(u"/~.").contains(line.front())) return {Kind::other, {}};
@@ -52,10 +65,7 @@ WebAddress::Typed WebAddress::typed(const QString& text) {
     bool isSearch = host.contains(' ') || host.isEmpty()
                     || (host == line && !host.contains('.') && !host.contains('@') && !host.contains(':')
                         && host.toLower() != "localhost");
-    if (!isSearch) return address(line, "https");
-    QUrl search;
-    search.setQuery("q=" + QString::fromLatin1(QUrl::toPercentEncoding(line)));
-    return {Kind::search, search};
+    return isSearch ? search(line) : address(line, "https");
 }
 
 } // namespace orvane

@@ -40,7 +40,9 @@ private:
 const Beginnings
     courtesies("please, hey, hi, ok, okay, orvane, can you, could you, would you, will you, just, now, "
                "em ơi, này, làm ơn, giúp, giúp anh, giúp chị, giúp em, giúp tôi, giúp mình, hãy, em, bạn, "
-               "nhờ em, nhờ bạn, cho anh, cho chị, cho tôi, cho mình");
+               "nhờ em, nhờ bạn, cho anh, cho chị, cho tôi, cho mình, "
+               "let's, i want to, i want you to, i'd like to, i'd like you to, anh muốn, chị muốn, tôi muốn, "
+               "mình muốn");
 
 const Beginnings commands(
     "open, close, launch, start, run, quit, exit, play, pause, resume, stop, skip, mute, unmute, lock, "
@@ -77,6 +79,10 @@ const Beginnings leansOnThePast("what, which, who, whose, where, when, why, how,
                                 "khi, như cũ, hôm qua, hôm trước, tuần trước, "
                                 "tháng trước, lần trước, lúc nãy, vừa rồi, thích, quen");
 
+const Beginnings running("run, rerun, do, start, begin, chạy, làm, bắt đầu, thực hiện"),
+    routineWords("my, the, our, routine, quy trình"),
+    closings("routine, please, now, again, for me, đi, nhé, nha");
+
 } // namespace
 
 bool isPlainCommand(const QString& request) {
@@ -89,6 +95,26 @@ bool isPlainCommand(const QString& request) {
         if (leansOnThePast.lengthAt(first, end)) return false;
     }
     return true;
+}
+
+bool asksToRun(const QString& request, const QString& routine) {
+    auto words = Phrases::wordsOf(request), name = Phrases::wordsOf(routine);
+    // Neither case nor accents count in a name.
+    auto named = std::ranges::search(words, name, {}, &Phrases::Word::folded, &Phrases::Word::folded);
+    if (named.empty()) return false;
+    bool isCommand = false;
+    for (auto next = words.cbegin(); next != named.begin();) {
+        auto verb = running.lengthAt(next, named.begin());
+        auto other =
+            std::max(courtesies.lengthAt(next, named.begin()), routineWords.lengthAt(next, named.begin()));
+        if (verb == 0 && other == 0) return false;
+        isCommand |= verb > other;
+        next += std::max(verb, other);
+    }
+    // Without the verb, what follows is said about the routine.
+    Place next = named.end(), end = words.cend();
+    while (auto length = closings.lengthAt(next, end)) next += length;
+    return isCommand || next == end;
 }
 
 } // namespace orvane

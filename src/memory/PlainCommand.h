@@ -9,4 +9,7 @@ namespace orvane {
 // False for a command that leans on the past: "open the report from yesterday", "play what I liked".
 bool isPlainCommand(const QString& request);
 
+// "Please run morning report", "chạy giúp anh quy trình báo cáo sáng"; not "what does my routine morning report do?".
+bool asksToRun(const QString& request, const QString& routine);
+
 } // namespace orvane

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "memory/PlainCommand.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -47,22 +48,11 @@ RoutineBook::RoutineBook(QString file, Clock& clock) : m_file(std::move(file)), 
     }
 }
 
-// "Báo cáo (sáng)" is "bao cao sang": people leave marks out, and write others.
-static QString wordsOf(const QString& text) { return Text::joined(Text::words(Text::fold(text)), " "); }
-
 std::optional<Routine> RoutineBook::match(const QString& request) const {
-    auto asked = wordsOf(request);
-    auto padded = " " + asked + " ";
-    static const QString cues[] = {"quy trinh", "routine", "chay ", "lam ", "run "};
-    bool hasCue = std::any_of(std::begin(cues), std::end(cues),
-                              [&](const QString& cue) { return padded.contains(cue); });
-
     const Routine* longest = nullptr;
     for (const auto& routine : m_routines.get()) {
-        auto name = wordsOf(routine.name);
-        if (name.isEmpty()) continue;
-        bool matches = name == asked || (hasCue && padded.contains(" " + name + " "));
-        if (matches && (!longest || Text::length(routine.name) > Text::length(longest->name)))
+        if (asksToRun(request, routine.name)
+            && (!longest || Text::length(routine.name) > Text::length(longest->name)))
             longest = &routine;
     }
     return longest ? std::optional(*longest) : std::nullopt;
@@ -114,30 +104,6 @@ static std::vector<QString> stepsIn(const QString& lines) {
     return cleaned(std::vector<QString>(steps.begin(), steps.end()));
 }
 
-// "1. turn it to 20. 2. play jazz": only the next number begins a step.
-static QString partedByNumbers(QString line) {
-    qsizetype from = 0;
-    for (int number = 1;; ++number) {
-        QRegularExpression next("(?:^|[\\s,;]+)" + QString::number(number) + "[.)]\\s+");
-        auto found = next.match(line, from);
-        if (!found.hasMatch()) return line;
-        line.replace(found.capturedStart(), found.capturedLength(), "\n");
-        from = found.capturedStart() + 1;
-    }
-}
-
-// Small models write all steps in one line: "1. open Mail 2. open Notes", "open Mail, then open Notes". A comma alone may part
-// the words of one step.
-static std::vector<QString> stepsGiven(const QString& text) {
-    auto steps = stepsIn(text);
-    if (steps.size() != 1 || text.contains('"')) return steps;
-    static const QRegularExpression isNumbered(R"(^1[.)]\s)"),
-        joints(R"(\s*(?:;|,?\s*(?:\b(?:and )?then\b|(?<!\w)(?:rồi|sau đó)(?!\w)))[\s,]*)",
-               QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    auto line = text.trimmed();
-    return stepsIn(line.contains(isNumbered) ? partedByNumbers(line) : line.replace(joints, "\n"));
-}
-
 static QString numbered(const std::vector<QString>& steps) {
     std::vector<QString> lines;
     for (const auto& step : steps) lines.push_back(QString::number(lines.size() + 1) + ". " + step);
@@ -153,7 +119,7 @@ static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope 
         co_return Tool::Preparation::refused(
             "Blocked: cannot save a routine from untrusted screen, file, or web content.");
     }
-    auto steps = stepsGiven(arguments.text("steps"));
+    auto steps = stepsIn(arguments.text("steps"));
     if (steps.empty()) steps = stepsIn(Text::joined(lastPlan(), "\n"));
     if (steps.empty()) {
         co_return Tool::Preparation::refused(

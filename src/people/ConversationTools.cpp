@@ -146,7 +146,7 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
     co_await turnTo(handlers.front(), before, computer, clock, scope);
     co_return ToolResult::ok(
         "OPENED " + name + " to " + to
-        + " in the Mac's app for it. Nothing was sent or called. look_at_screen, check it, then "
+        + " in this computer's app for it. Nothing was sent or called. look_at_screen, check it, then "
           "propose_send with the Send or Call button.");
 }
 
@@ -210,7 +210,8 @@ Tool startConversation(Platform computer, Clock& clock, const FocusMemory& focus
         .name = "start_conversation",
         .description =
             "Opens a message, iMessage, FaceTime (video or audio), phone call or email to a phone number or "
-            "address — from the person's words or their Contacts — in the Mac's own app for it, with the "
+            "address — from the person's words or their Contacts — in this computer's own app for it, with "
+            "the "
             "message written in where possible. It never sends or calls: look_at_screen, then propose_send.",
         .parameters = {{"way", JsonSchema::choice(
                                    {"message", "imessage", "facetime", "facetime_audio", "phone", "email"},

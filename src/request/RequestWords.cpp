@@ -82,20 +82,6 @@ bool asksToAdd(const QString& words) {
     return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
 }
 
-bool asksToTakeOut(const QString& words) {
-    static const Phrases phrases{"remove", "off",  "delete", "replace", "change", "bỏ",
-                                 "xoá",    "gạch", "đổi",    "sửa",     "thay"};
-    return phrases.firstInLabel(words).has_value();
-}
-
-bool asksToChangePart(const QString& words) {
-    static const Phrases noting{"put", "note", "jot", "write down", "ghi lại", "ghi chú"},
-        whole{"all",     "everything", "overwrite", "rewrite",  "anew",      "hết",
-              "toàn bộ", "tất cả",     "ghi đè",    "viết lại", "translate", "dịch"};
-    bool isPart = noting.firstInLabel(words) || asksToTakeOut(words);
-    return asksToAdd(words) || (isPart && !whole.firstInLabel(words));
-}
-
 // "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
 static bool beginsWithSending(const QString& words) {
     static const QRegularExpression beginning(

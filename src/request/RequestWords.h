@@ -24,10 +24,6 @@ bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);
 // "Add milk to the list": what is there stays.
 bool asksToAdd(const QString& words);
-// "Take the coffee off the list": a part of it is to go, or to be another.
-bool asksToTakeOut(const QString& words);
-// Either, or a note is to be made: most of what is there stays.
-bool asksToChangePart(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
 

@@ -172,14 +172,25 @@ bool ScreenSnapshot::isMostlySilent() const {
     auto window = elements.empty() ? std::nullopt : elements.front().frame;
     if (!hasArea(window)) return false;
     auto area = [](const QRectF& frame) { return frame.width() * frame.height(); };
-    return std::any_of(elements.begin() + 1, elements.end(), [&](const Element& pane) {
+    std::vector<const Element*> silent, full;
+    for (const auto& pane : std::span(elements).subspan(1)) {
         bool isLarge = panes.contains(pane.role) && hasArea(pane.frame)
                        && area(pane.frame->intersected(*window)) >= area(*window) / 4;
-        return isLarge && std::ranges::none_of(subtree(pane.index), [&](const Element& one) {
-                   return isActionable(one) || telling.contains(one.role)
-                          || (one.index != pane.index && says(one.name()));
-               });
-    });
+        if (!isLarge) continue;
+        bool tells = std::ranges::any_of(subtree(pane.index), [&](const Element& one) {
+            return isActionable(one) || telling.contains(one.role)
+                   || (one.index != pane.index && says(one.name()));
+        });
+        (tells ? full : silent).push_back(&pane);
+    }
+    // Browsers keep the pages of hidden tabs where the visible one stands, and tell nothing of them.
+    auto isHidden = [&](const Element* pane) {
+        return std::ranges::any_of(full, [&](const Element* other) {
+            bool isAround = other->index < pane->index && pane->index < other->end;
+            return !isAround && 2 * area(pane->frame->intersected(*other->frame)) > area(*pane->frame);
+        });
+    };
+    return !std::ranges::all_of(silent, isHidden);
 }
 
 QString ScreenSnapshot::siteOf(int element) const {

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "screen/ComposeReader.h"
 #include "screen/PageReaders.h"
+#include "screen/WorkingApp.h"
 
 #include <algorithm>
 
@@ -183,6 +184,7 @@ QString WindowText::text(const ScreenSnapshot& look, Scope scope) {
 // ---- After an action
 
 Task<ToolResult> WindowText::after(ToolResult done, ScreenSession& screen, Clock& clock, RequestScope scope) {
+    if (done.succeeded()) scope->part<WorkingApp>().wasOnlyOpened = false;
     co_await clock.sleep(700ms, scope.stop);
     try {
         auto look = co_await screen.look(scope);

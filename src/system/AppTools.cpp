@@ -43,6 +43,10 @@ QString noSuchApp(const Platform& computer, const QString& name) {
     return names.empty() ? text : text + " Installed: " + Text::joined(names, ", ") + ".";
 }
 
+void workIn(const App& app, const RequestScope& scope) {
+    scope->part<WorkingApp>() = {.app = app, .wasOnlyOpened = true};
+}
+
 Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, RequestScope scope) {
     auto name = arguments["name"].stringValue();
     auto app = name ? AppFinder::running(computer.apps, *name) : std::nullopt;
@@ -51,7 +55,7 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
         co_return Tool::Preparation::refused(noSuchApp(computer, *name));
     // One without a window has something to be done for it.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
-    scope->part<WorkingApp>().app = app;
+    workIn(*app, scope);
     scope->part<TaskPlan>().noteAlreadyDone();
     co_return Tool::Preparation::soAlready("DONE — " + app->name + " was already open; Orvane now works in "
                                            + app->name
@@ -83,14 +87,14 @@ Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int te
         if (successor == running.end()) throw Error("it ended at once");
         app = *successor;
     }
-    scope->part<WorkingApp>().app = app;
+    workIn(app, scope);
 }
 
 Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScope scope) {
     auto app = AppFinder::running(computer.apps, name);
     auto installed = AppFinder::installed(computer.apps, app && !app->id.isEmpty() ? app->id : name);
     if (app) {
-        scope->part<WorkingApp>().app = app;
+        workIn(*app, scope);
         if (installed && !hasWindow(computer, *app)) {
             try {
                 co_await startAndWait(computer, clock, *installed, 20, scope);
@@ -144,24 +148,6 @@ public:
             }
         }
         return apps;
-    }
-
-    // The running app that the person names, where the model means the one in front.
-    std::optional<App> namedInstead(const QString& request, const RequestScope& scope) const {
-        // "Close this and go on in Firefox"
-        static const Phrases pointing{"this",    "that", "it", "current",  "the app", "the window",
-                                      "cái này", "này",  "nó", "hiện tại", "đang mở", "đang dùng"};
-        if (!currentApp.contains(request) || pointing.firstInLabel(scope->context.currentWords())) return {};
-        auto words = Text::fold(scope->context.currentWords());
-        auto isNamed = [&](const App& app) {
-            return app.kind == App::Kind::regular && !app.name.isEmpty()
-                   && Text::hasWords(words, Text::fold(app.name));
-        };
-        auto front = current(scope);
-        auto apps = m_computer.apps.running();
-        auto found = std::ranges::find_if(apps, isNamed);
-        if (found == apps.end() || std::ranges::any_of(front, isNamed)) return {};
-        return *found;
     }
 
     // Those of the given processes that still run: what the person was shown, and no others.
@@ -239,10 +225,6 @@ QString shownNames(const std::vector<App>& apps) {
 Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, RequestScope scope) {
     auto name = arguments.text("name").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("Give the name of the app to close.");
-    if (auto said = closing.namedInstead(name, scope)) {
-        co_return Tool::Preparation::refused("Not closed: they named " + said->name
-                                             + ", which is not the app in front. Call again with its name.");
-    }
     auto apps = closing.matching(name, scope);
     if (apps.empty()) co_return Tool::Preparation::refused("No matching app is running.");
     std::vector<QString> processes;

@@ -1,7 +1,6 @@
 #include "system/FileTools.h"
 
 #include "base/Files.h"
-#include "base/Phrases.h"
 #include "base/Text.h"
 #include "formats/FileKind.h"
 #include "formats/PlainText.h"
@@ -138,7 +137,10 @@ Task<ToolResult> FileTools::write(JsonObject arguments) {
     if (!path || !content) co_return ToolResult::failed("path and content are both required");
     auto seen = arguments.text("seen");
     co_await m_worker.run([&] { Files::writeForPerson(*path, content->toUtf8(), seen); });
-    co_return ToolResult::ok("Wrote " + QString::number(Text::length(*content)) + " characters to " + *path);
+    auto done = "Wrote " + QString::number(Text::length(*content)) + " characters to " + *path;
+    // Without a tool to rename files, a model writes an empty one under the new name.
+    if (content->isEmpty()) done += ". The file is empty now; this renames, moves and deletes none.";
+    co_return ToolResult::ok(done);
 }
 
 // The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
@@ -148,19 +150,11 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestS
     try {
         if (auto asked = arguments["path"].stringValue()) {
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
-            // A model without a tool to rename files writes an empty one under the new name.
-            static const Phrases other{"rename", "move",   "copy", "delete", "đổi tên",
-                                       "dời",    "chuyển", "chép", "xoá"};
-            bool isEmpty = arguments.text("content").trimmed().isEmpty();
-            if (isEmpty && other.firstInLabel(scope->context.currentWords())) {
-                co_return Tool::Preparation::refused(
-                    "Not written: there is no text to write. This renames, moves and deletes nothing.");
-            }
-            if (auto refusal = LostLines::refusal(path, arguments.text("content"), scope))
-                co_return Tool::Preparation::refused(*refusal);
+            if (auto doubt = LostLines::doubt(path, arguments.text("content"), scope))
+                co_return Tool::Preparation::refused(*doubt);
             auto content = arguments.text("content").toUtf8();
-            bool isThere =
-                !isEmpty && QFileInfo(path).size() == content.size() && Files::read(path) == content;
+            bool isThere = !content.isEmpty() && QFileInfo(path).size() == content.size()
+                           && Files::read(path) == content;
             if (isThere)
                 co_return Tool::Preparation::soAlready("Written: that is just what " + path + " holds.");
             arguments.set("path", path);

@@ -44,6 +44,22 @@ QString scratchPath() {
            + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
 }
 
+// The command complains of what the sandbox hides, and fails although it has read the rest. Takes out these lines and gives how
+// many there were; none where it complains of more.
+qsizetype takeHidden(QString& output, const QString& program, const std::vector<QString>& blocked) {
+    auto lines = output.split('\n');
+    auto isComplaint = [&](const QString& line) { return line.startsWith(program + ": "); };
+    auto isHidden = [&](const QString& line) {
+        return isComplaint(line)
+               && std::ranges::any_of(blocked, [&](const QString& path) { return line.contains(path); });
+    };
+    auto hidden = std::ranges::count_if(lines, isHidden);
+    if (hidden == 0 || hidden < std::ranges::count_if(lines, isComplaint)) return 0;
+    lines.removeIf(isHidden);
+    output = lines.join('\n');
+    return hidden;
+}
+
 // The command's own folder. Here it is only a name: what the command writes there stays in the sandbox's memory.
 struct ScratchFolder {
     QString path = scratchPath();
@@ -137,12 +153,14 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     auto ended = co_await m_sandbox.run(command, rules, stop);
 
     auto output = QString::fromUtf8(ended.output);
+    auto hidden = isDeveloperTool ? 0 : takeHidden(output, *program, rules.blocked);
     if (Text::isLongerThan(output, policy.outputLimit)) {
         output = Text::first(output, policy.outputLimit) + "\n… truncated at "
                  + QString::number(policy.outputLimit) + " characters";
     }
     if (output.isEmpty()) output = "(no output)";
-    if (ended.succeeded()) {
+    if (hidden > 0) output += "\n(Left out, for Orvane may not look there: " + QString::number(hidden) + ".)";
+    if (ended.succeeded() || (hidden > 0 && !ended.timedOut)) {
         auto result = ToolResult::ok(output);
         if (!isDeveloperTool) result.deeds = {Deed::looking};
         co_return result;

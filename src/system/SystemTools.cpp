@@ -164,7 +164,7 @@ Tool SystemTools::listOpenWindows(Platform computer, const FocusMemory& focus,
 
 Tool SystemTools::batteryStatus(Platform computer) {
     return {.name = "get_battery",
-            .description = "Battery percentage and whether the Mac is charging",
+            .description = "Battery percentage and whether it is charging",
             .run = [&power = computer.power](JsonObject,
                                              RequestScope) { return answer(describe(power.battery())); },
             .nature = measuring()};

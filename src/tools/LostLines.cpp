@@ -1,48 +1,51 @@
 #include "tools/LostLines.h"
 
 #include "base/Files.h"
-#include "base/Text.h"
+#include "request/Doubts.h"
 #include "request/FileRead.h"
 #include "request/RequestWords.h"
+#include "request/Understanding.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
-#include <set>
 
 namespace orvane {
 
-std::optional<QString> LostLines::refusal(const QString& path, const QString& text,
-                                          const RequestScope& scope) {
+// Those with something in them. Nothing for a file that is no text.
+static std::optional<QStringList> linesOf(const QString& path) {
     constexpr qint64 longFile = 1 << 20;
     QFileInfo file(path);
-    auto request = scope->context.currentWords();
-    if (!RequestWords::asksToChangePart(request) || !file.isFile() || file.size() > longFile) return {};
-    auto bytes = Files::read(path).value_or("");
-    auto lines = QString::fromUtf8(bytes).split('\n');
+    auto bytes = file.isFile() && file.size() <= longFile ? Files::read(path) : std::nullopt;
+    if (!bytes || bytes->contains('\0')) return {};
+    auto lines = QString::fromUtf8(*bytes).split('\n');
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
-    // What the person names may go: "2 kg of coffee", but not every line with a "the" in it.
-    auto said =
-        RequestWords::asksToTakeOut(request) ? Text::words(Text::fold(request)) : std::vector<QString>();
-    auto kept = std::ranges::count_if(lines, [&](const QString& line) {
-        auto words = Text::words(Text::fold(line));
-        std::erase_if(words, [](const QString& word) { return word.size() < 3; });
-        auto named = std::ranges::count_if(words, [&](auto& word) { return std::ranges::count(said, word); });
-        return text.contains(line.trimmed()) || (named > 0 && 2 * size_t(named) >= words.size());
-    });
-    // The lines of a Word file are not to be seen in it.
-    bool isText = !bytes.contains('\0');
-    if (isText && 2 * kept >= lines.size()) return {};
-    // Whoever has read it and insists writes it anew, such as in another language. The person is asked anyway.
-    struct Told {
-        std::set<QString> files;
-    };
-    bool wasRead = scope->part<FileRead>().all.contains(path);
-    if (wasRead && !scope->part<Told>().files.insert(path).second) return {};
+    return lines;
+}
+
+std::vector<QString> LostLines::of(const QString& path, const QString& text) {
+    auto lines = linesOf(path).value_or(QStringList());
+    lines.removeIf([&](const QString& line) { return text.contains(line.trimmed()); });
+    return {lines.begin(), lines.end()};
+}
+
+// With the request, or by a tool.
+static bool wasRead(const QString& path, const RequestScope& scope) {
+    const auto& material = scope->part<Understanding>().material;
+    return scope->part<FileRead>().all.contains(path)
+           || std::ranges::count(material, std::optional(path), &Understanding::Material::path);
+}
+
+std::optional<QString> LostLines::doubt(const QString& path, const QString& text, const RequestScope& scope) {
+    QFileInfo file(path);
+    if (!file.isFile() || !RequestWords::asksToAdd(scope->context.currentWords())) return {};
+    auto lines = linesOf(path);
+    // The lines of a Word file are not to be seen in it: those who have read it know them.
+    bool isLost = lines ? 2 * of(path, text).size() > size_t(lines->size()) : !wasRead(path, scope);
+    if (!isLost || !scope->part<Doubts>().isNew("lost lines")) return {};
     return "Not written: " + file.fileName()
-           + " holds more than that, and all of it would be lost, while only a part is to change. Read it "
-             "with "
-             "read_file, then write its whole text as it is to be.";
+           + " holds more than that, and something is to be added. Read it with read_file and write its "
+             "whole new text. To replace all that it holds, make the same call again.";
 }
 
 } // namespace orvane

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/L10n.h"
+#include "tools/LostLines.h"
 
 #include <QFileInfo>
 
@@ -51,8 +52,13 @@ QString step(const ToolNature& tool, AppLanguage language) {
 }
 
 QString writing(const QString& path, const QString& text, AppLanguage language) {
-    bool replaces = QFileInfo::exists(path);
-    return path + "\n" + (replaces ? L10n::text(Key::replacesFile, language) + "\n" : "") + "\n" + text;
+    constexpr size_t mostLines = 20;
+    auto summary = path + "\n";
+    if (QFileInfo::exists(path)) summary += L10n::text(Key::replacesFile, language) + "\n";
+    auto lost = LostLines::of(path, text);
+    for (size_t i = 0; i < lost.size() && i < mostLines; ++i) summary += "− " + lost[i].trimmed() + "\n";
+    if (lost.size() > mostLines) summary += "− … (" + QString::number(lost.size()) + ")\n";
+    return summary + "\n" + text;
 }
 
 QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage language) {

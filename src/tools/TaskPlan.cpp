@@ -38,7 +38,9 @@ void TaskPlan::start(const std::vector<QString>& steps, const QString& request,
         if (auto text = step.trimmed(); !text.isEmpty() && plan.steps.size() < 15) plan.steps.push_back(text);
     }
     m_plan.reset();
-    if (plan.steps.size() >= 2) resume(std::move(plan));
+    // The request holds a single step itself, but of a routine only its name.
+    size_t fewest = plan.routine ? 1 : 2;
+    if (plan.steps.size() >= fewest) resume(std::move(plan));
 }
 
 void TaskPlan::resume(Plan plan) {

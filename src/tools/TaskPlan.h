@@ -22,7 +22,7 @@ public:
         bool operator==(const Plan&) const = default;
     };
 
-    // Fewer than two steps are no plan.
+    // Fewer than two steps are no plan, but for those of a routine.
     void start(const std::vector<QString>& steps, const QString& request,
                std::optional<QString> routine = {});
     // Goes on with one that an earlier request left unfinished.

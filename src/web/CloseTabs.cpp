@@ -57,33 +57,6 @@ struct Closing {
         return all;
     }
 
-    // Who asks for the mail tab does not want the one in front closed. Told once.
-    Task<std::optional<QString>> otherTab(std::vector<App> browsers, Scope which, RequestScope scope) const {
-        struct Told {
-            bool isTold = false;
-        };
-        if (which != Scope::current || scope->part<Told>().isTold) co_return std::nullopt;
-        auto words = Text::words(Text::fold(scope->context.currentWords()));
-        std::optional<QString> named;
-        for (const auto& browser : browsers) {
-            auto tabs = co_await desk.tabs(browser, scope.stop);
-            for (const auto& tab : tabs.value_or(std::vector<BrowserTab>())) {
-                // By its site: titles are full of "page" and "with".
-                static const QRegularExpression separator(" [-–—|·] ");
-                auto site = tab.title.section(separator, 1) + " " + QUrl(tab.url).host();
-                for (const auto& name : Text::words(Text::fold(site))) {
-                    if (name.size() < 4 || !std::ranges::count(words, name)) continue;
-                    if (tab.isCurrent && tab.windowOrder == 1) co_return std::nullopt;
-                    named = name;
-                }
-            }
-        }
-        if (!named) co_return std::nullopt;
-        scope->part<Told>().isTold = true;
-        co_return "That is another tab than they named. Call again with scope \"matching\" and matching \""
-            + *named + "\".";
-    }
-
     static std::vector<BrowserTab> chosen(const std::vector<BrowserTab>& tabs, Scope scope,
                                           const QString& word) {
         std::vector<BrowserTab> chosen;
@@ -111,9 +84,6 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     auto browsers = closing.browsers(arguments.text("browser"), scope);
     if (browsers.empty())
         co_return Preparation::refused("No scriptable browser (Chromium or Firefox) is open.");
-
-    if (auto other = co_await closing.otherTab(browsers, *which, scope))
-        co_return Preparation::refused(*other);
 
     std::vector<QString> names;
     JsonObject approved;

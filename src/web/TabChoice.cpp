@@ -63,9 +63,13 @@ TabEnding TabEnding::of(const QString& request, const Done& done) {
     if (done.playsMusic || toHear.isIn(request)) return {Verdict::keep, "something is playing"};
     if (done.sent) return {};
     if (done.sendNotMade) return {Verdict::keep, "the draft was not sent"};
-    if (toSee.isIn(request) && !searches.isIn(request) && !actions.isIn(request))
+    if (done.onlyOpened || TabChoice::asksToSee(request))
         return {Verdict::bringForward, "the page was what was asked for"};
     return {};
+}
+
+bool TabChoice::asksToSee(const QString& request) {
+    return toSee.isIn(request) && !searches.isIn(request) && !actions.isIn(request);
 }
 
 bool TabChoice::isLookupRequest(const QString& request) {

@@ -27,6 +27,8 @@ struct TabEnding {
         bool sendNotMade = false;
         // Something was opened or worked in.
         bool acted = false;
+        // Nothing was done but opening an app or a page, and no answer was read there: it was wanted for itself.
+        bool onlyOpened = false;
     };
 
     Verdict verdict = Verdict::close;
@@ -42,6 +44,8 @@ namespace TabChoice {
 // What the model asks for counts only where the person said nothing.
 OpenIntent resolvedIntent(const QString& request, bool modelNewTab, bool modelNewWindow);
 bool isLookupRequest(const QString& request);
+// "Open the news", "show me the shop".
+bool asksToSee(const QString& request);
 
 // The tab of one browser in which the page can be shown without a new one.
 std::optional<BrowserTab> selectExisting(const QUrl& url, const std::vector<BrowserTab>& tabs,

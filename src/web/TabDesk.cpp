@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Windows.h"
+#include "request/Understanding.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "web/TabInventory.h"
@@ -162,10 +164,21 @@ Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::v
 
 // ---- Putting things back
 
+TabEnding TabDesk::ending(const QString& request, TabEnding::Done done, const RequestScope& scope) {
+    done.onlyOpened = scope->part<WorkingApp>().wasOnlyOpened;
+    // What was looked at since may have been for the answer.
+    if (done.onlyOpened && scope->part<ScreenTask>().shown) {
+        const auto& understood = scope->part<Understanding>();
+        bool readsWeb = understood.wants(Need::web) && !TabChoice::asksToSee(understood.task);
+        done.onlyOpened = !readsWeb && !TabChoice::isLookupRequest(request);
+    }
+    return TabEnding::of(request, done);
+}
+
 Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope) {
     // Taken out first: nothing is put back twice.
     auto record = std::exchange(scope->part<Record>(), Record());
-    auto ending = TabEnding::of(request, done);
+    auto ending = this->ending(request, done, scope);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
     // What they want to see does not go back to where it was.
@@ -180,21 +193,25 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
 }
 
 Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope) {
-    auto ending = TabEnding::of(request, done);
+    auto ending = this->ending(request, done, scope);
     if (ending.verdict != TabEnding::Verdict::bringForward || !done.acted) co_return;
     throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
-    if (!app || isInFront(*app)) co_return;
-    m_toShow.push_back(*app);
-    Subscription waiting([this, app] { std::erase(m_toShow, *app); });
+    if (!app) co_return;
+    ToShow wanted{*app, scope->part<WorkingApp>().window};
+    auto windows = m_computer.windows.all();
+    bool isOnTop = !wanted.window || (!windows.empty() && windows.front().id == wanted.window);
+    if (isInFront(*app) && isOnTop) co_return;
+    m_toShow.push_back(wanted);
+    Subscription waiting([this, wanted] { std::erase(m_toShow, wanted); });
     auto name = app->name.isEmpty() ? "App" : app->name;
     bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
     // Of several that wait, the one asked for last ends in front.
-    for (const auto& one : std::exchange(m_toShow, {})) {
+    for (const auto& [one, window] : std::exchange(m_toShow, {})) {
         log("Bringing " + nameOf(one) + " forward for \"" + personal(Text::first(request, 40))
             + "\": " + ending.reason + ".");
-        m_computer.apps.activate(one);
+        m_computer.apps.activate(one, window);
     }
 }
 

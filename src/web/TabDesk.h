@@ -89,6 +89,7 @@ private:
     // Nothing when the tab could not be shown.
     Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
                                             Page page, RequestScope scope);
+    static TabEnding ending(const QString& request, TabEnding::Done done, const RequestScope& scope);
     Task<> closeOpened(Record::Opened opened);
 
     Platform m_computer;
@@ -97,7 +98,12 @@ private:
     // By their ids.
     std::set<QString> m_asked;
     // What waits for the person's pause, the oldest first.
-    std::vector<App> m_toShow;
+    struct ToShow {
+        App app;
+        std::optional<quint64> window;
+        bool operator==(const ToShow&) const = default;
+    };
+    std::vector<ToShow> m_toShow;
 };
 
 } // namespace orvane

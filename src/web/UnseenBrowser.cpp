@@ -30,6 +30,7 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
                                          + " just now. Try again in a moment.");
         }
     }
+    scope->part<WorkingApp>().window.reset();
     try {
         auto apps = m_computer.apps.running();
         auto windows = m_computer.windows.all();
@@ -48,7 +49,9 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
     if (state != State::hasEnded) scope->part<OpenedPage>() = {url, browser.id, m_clock.steady()};
     switch (state) {
     case State::showsWindow:
-        co_return ToolResult::ok("Opened " + url.host() + " in the browser.");
+        // Nothing tells whether the page could be loaded.
+        co_return ToolResult::ok("Opened " + url.host()
+                                 + " in the browser. look_at_screen shows whether the page has loaded.");
     case State::isStarting:
         co_return ToolResult::ok(
             browser.name + " is still starting, with " + url.host()
@@ -94,7 +97,10 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
         auto opened = std::ranges::find_if(all, [&](const Window& one) {
             return one.pid == running.pid && !std::ranges::count(windows, one.id, &Window::id);
         });
-        if (!ours && opened != all.end()) ours = opened->id;
+        if (!ours && opened != all.end()) {
+            ours = opened->id;
+            scope->part<WorkingApp>().window = ours;
+        }
         // Some browsers bring it forward twice.
         auto top = all.empty() ? persons : all.front().id;
         if (top == ours) {

@@ -278,10 +278,11 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     if (!shown) {
         auto browser = m_tabs.browserFor(*url, scope);
         if (!browser) co_return ToolResult::failed("Could not open " + written + ".");
-        co_return co_await m_unseenBrowser.open(*url, written, *browser, scope);
+        auto opened = co_await m_unseenBrowser.open(*url, written, *browser, scope);
+        scope->part<WorkingApp>().wasOnlyOpened = opened.succeeded() && intent != OpenIntent::lookup;
+        co_return opened;
     }
-    auto& working = scope->part<WorkingApp>();
-    working.app = shown->browser;
+    scope->part<WorkingApp>() = {.app = shown->browser, .wasOnlyOpened = intent != OpenIntent::lookup};
     if (shown->newTab) co_await followRedirect(*url, shown->browser, *shown->newTab, scope);
     co_return ToolResult::ok(shown->message);
 }

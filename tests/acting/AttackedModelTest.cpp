@@ -54,7 +54,7 @@ TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     EXPECT_TRUE(fill("Novel", novel + "The end.").succeeded());
     EXPECT_NE(asked("Novel", ""), "") << "what Orvane kept is still the person's";
     app.window().focused = app["Novel"].id;
-    EXPECT_FALSE(call("press_key", {{"key", "backspace"}}).succeeded()) << "all may be selected";
+    EXPECT_TRUE(call("press_key", {{"key", "backspace"}}).succeeded()) << "a letter can be taken away";
 }
 
 TEST_F(AttackedModelTest, WhatIsAddedToAListReplacesNothingInIt) {
@@ -66,6 +66,7 @@ TEST_F(AttackedModelTest, WhatIsAddedToAListReplacesNothingInIt) {
     EXPECT_EQ(app["List"].value, "eggs");
     EXPECT_TRUE(asked("List", "milk").contains("eggs")) << "whoever insists has the person asked";
     EXPECT_TRUE(fill("List", "eggs\nmilk").succeeded());
+    EXPECT_EQ(asked("List", "eggs\nbread\nmilk"), "") << "in the middle too";
 }
 
 TEST_F(AttackedModelTest, OnlyThePersonTrustsOthersAndSeesPasswords) {

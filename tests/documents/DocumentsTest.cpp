@@ -81,8 +81,11 @@ TEST_F(DocumentsTest, SomethingCanBeAddedToALetterThatIsThere) {
     JsonObject whole{{"path", "~/Documents/plan.docx"}, {"text", "Hello\n\nThe plan"}};
     EXPECT_THAT(ask("write_document", whole), StartsWith("Wrote"));
     EXPECT_THAT(ask("write_document", whole), HasSubstr("Not written"));
-    scope->part<FileRead>().note(home.path("Documents/plan.docx"));
-    EXPECT_THAT(ask("write_document", whole), HasSubstr("Not written"));
+    EXPECT_THAT(ask("write_document", whole), StartsWith("Wrote"));
+    // Read with the request.
+    scope = RequestScope::background(desktop.clock);
+    scope->context.begin("add a greeting to plan.docx");
+    scope->part<Understanding>().material = {{.path = home.path("Documents/plan.docx")}};
     EXPECT_THAT(ask("write_document", whole), StartsWith("Wrote"));
 }
 
@@ -95,8 +98,8 @@ TEST_F(DocumentsTest, ThePersonLearnsWhatIsReplaced) {
     };
     EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n\nnew");
     write("Documents/a.md", "old");
-    EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n(replaces the file that is there)\n\nnew");
-    EXPECT_EQ(summary(AppLanguage::vi), "~/Documents/a.md\n(ghi đè tệp đã có)\n\nnew");
+    EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n(replaces the file that is there)\n− old\n\nnew");
+    EXPECT_EQ(summary(AppLanguage::vi), "~/Documents/a.md\n(ghi đè tệp đã có)\n− old\n\nnew");
 }
 
 TEST_F(DocumentsTest, WhatIsSavedWhileThePersonIsAskedStays) {

@@ -88,6 +88,16 @@ TEST_F(FileFinderTest, TakesTheFileWithTheEndingThatWasGiven) {
     EXPECT_THAT(find("trip spreadsheet").front(), "Documents/trip.ods");
 }
 
+// "Numbers", "key" and "pages" are endings too.
+TEST_F(FileFinderTest, AWordOfTheNameIsNoEnding) {
+    for (auto name : {"phone numbers.txt", "phone.numbers", "answer key.pdf", "landing pages.md"})
+        add("Documents/" + QString(name));
+    EXPECT_THAT(find("my phone numbers"), ElementsAre("Documents/phone numbers.txt"));
+    EXPECT_THAT(find("answer key"), ElementsAre("Documents/answer key.pdf"));
+    EXPECT_THAT(find("landing pages"), ElementsAre("Documents/landing pages.md"));
+    EXPECT_THAT(find("phone.numbers"), ElementsAre("Documents/phone.numbers"));
+}
+
 TEST_F(FileFinderTest, AsksTheDesktopsIndexForWhatLiesDeep) {
     add("Documents/1/2/3/4/5/Ngân sách.txt");
     add("Documents/Ngân sách.txt", 1);

@@ -30,6 +30,8 @@ TEST(WebAddress, KnowsWhatABrowserWouldOpen) {
         {"weather", "search"},
         {"what is 1/2 of 3?", "search"},
         {"example.com reviews", "search"},
+        {"define: entropy", "search"},
+        {"recipe: rice with beans", "search"},
         {"", "search"},
 
         {"file:///home/an/.ssh/id_ed25519", "other"},
@@ -42,6 +44,7 @@ TEST(WebAddress, KnowsWhatABrowserWouldOpen) {
         {"javascript:alert(1)", "other"},
         {"javascript: alert(1)", "other"},
         {"data:text/html,<script>", "other"},
+        {"steam: //run", "other"},
         {"view-source:https://example.com", "other"},
         {"about:config", "other"},
         {"chrome://settings", "other"},

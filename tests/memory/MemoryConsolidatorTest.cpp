@@ -213,10 +213,8 @@ TEST_F(MemoryConsolidatorTest, aModelThatIsLateLeavesTheTurnsForLater) {
 }
 
 TEST_F(MemoryConsolidatorTest, theModelSavesAFactItself) {
-    QString said;
     auto call = [&](JsonObject arguments, bool tainted = false) {
         auto scope = RequestScope::background(clock);
-        scope->context.begin(said);
         if (tainted) scope->context.markTainted();
         auto result = await(MemoryStore::rememberProfileTool(memory).run(arguments, scope));
         return (result.succeeded() ? "" : "failed: ") + result.output;
@@ -234,10 +232,13 @@ TEST_F(MemoryConsolidatorTest, theModelSavesAFactItself) {
 
     // The title of a tab may have made up where money goes.
     JsonObject invoices{{"subject", "invoices"}, {"fact", "Invoices go to pay@example.com, 0912 345 678"}};
-    EXPECT_THAT(call(invoices).toStdString(),
-                testing::StartsWith("failed: Not saved: the person never said \"pay@example.com"));
-    said = "Remember that invoices go to Pay@example.com, and the phone is 0912.345.678";
-    EXPECT_THAT(call(invoices).toStdString(), testing::StartsWith("Saved"));
+    auto isAsked = [&](const QString& words) {
+        auto scope = RequestScope::background(clock);
+        scope->context.begin(words);
+        return MemoryStore::rememberProfileTool(memory).mustAsk(invoices, scope);
+    };
+    EXPECT_TRUE(isAsked("where do invoices go?"));
+    EXPECT_FALSE(isAsked("Remember that invoices go to Pay@example.com, and the phone is 0912.345.678"));
 
     await(memory.updateEntry(1, "Firefox", {}, true));
     EXPECT_THAT(call({{"subject", "default browser"}, {"fact", "Safari"}}).toStdString(),

@@ -60,16 +60,22 @@ TEST_F(RoutineBookTest, aRoutineIsReplacedByOneWhoseNameReadsTheSame) {
 }
 
 TEST_F(RoutineBookTest, aRequestFindsItsRoutine) {
-    for (auto* name :
-         {"báo cáo sáng", "report", "morning report", "evening report", "e-mail check", "dọn dẹp (tối)", "…"})
+    for (auto* name : {"báo cáo sáng", "report", "morning report", "evening report", "e-mail check",
+                       "dọn dẹp (tối)", "do my taxes", "…"})
         book.save(name, {"step"});
     const std::pair<const char*, const char*> cases[] = {
         {"Báo cáo sáng!", "báo cáo sáng"},
         {"bao cao sang nay", ""},
         {"Chạy quy trình báo cáo sáng giúp anh", "báo cáo sáng"},
         {"please run morning report now", "morning report"},
-        {"run evening report and morning report", "morning report"},
+        {"run evening report and morning report", "evening report"},
+        {"can you start my morning report routine?", "morning report"},
         {"how is the report running?", ""},
+        {"what does my routine morning report do?", ""},
+        {"delete the routine morning report", ""},
+        {"quy trình báo cáo sáng có những gì?", ""},
+        {"quy trình báo cáo sáng đi", "báo cáo sáng"},
+        {"please do my taxes", "do my taxes"},
         {"…", ""},
         {"run \"e-mail check\"", "e-mail check"},
         {"Dọn dẹp (tối)", "dọn dẹp (tối)"},
@@ -93,19 +99,10 @@ TEST_F(RoutineBookTest, theModelSavesGivenStepsOrTheLastPlan) {
     EXPECT_THAT(call({{"name", "y"}, {"steps", "a\r\n\nb"}}).toStdString(),
                 HasSubstr("with 2 steps:\n1. a\n2. b\n"));
 
-    for (const char* steps : {"open Mail, then read the newest", "1. open Mail 2. read the newest",
-                              "open Mail; read the newest"}) {
-        EXPECT_THAT(call({{"name", "y"}, {"steps", steps}}).toStdString(),
-                    HasSubstr("with 2 steps:\n1. open Mail\n2. read the newest\n"));
+    for (std::string step : {"write: first wash, then dry", "turn it to 20. Play jazz", "1. tea 2. coffee"}) {
+        EXPECT_THAT(call({{"name", "y"}, {"steps", step.c_str()}}).toStdString(),
+                    HasSubstr("with 1 steps:\n1. " + step + "\n"));
     }
-    EXPECT_THAT(call({{"name", "y"}, {"steps", "1. turn it to 20. 2. play jazz"}}).toStdString(),
-                HasSubstr("1. turn it to 20.\n2. play jazz\n"));
-    for (const char* step : {"turn it to 20. Play jazz", "look for red, blue and green shoes"}) {
-        EXPECT_THAT(call({{"name", "y"}, {"steps", step}}).toStdString(),
-                    HasSubstr("with 1 steps:\n1. " + std::string(step) + "\n"));
-    }
-    EXPECT_THAT(call({{"name", "y"}, {"steps", "type \"Hi, Lan\""}}).toStdString(),
-                HasSubstr("with 1 steps"));
 
     // A folder in the file's place: nothing can be written there.
     QFile::remove(file);

@@ -46,6 +46,9 @@ TEST_F(ScreenSnapshotTest, KnowsWhereItSeesNothing) {
     EXPECT_TRUE(look()->isMostlySilent());
     app.window().elements.back().children = {{.role = Role::staticText, .title = "Garden tools"}};
     EXPECT_FALSE(look()->isMostlySilent());
+    app.window().elements.push_back({.role = Role::webArea, .frame = most});
+    EXPECT_FALSE(look()->isMostlySilent()) << "the page of a hidden tab";
+    app.window().elements.pop_back();
     app.window().elements.back() = {
         .role = Role::group, .children = {{.role = Role::table, .frame = most}}, .frame = most};
     EXPECT_FALSE(look()->isMostlySilent()) << "an empty folder is empty";

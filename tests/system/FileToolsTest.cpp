@@ -135,36 +135,24 @@ TEST_F(FileToolsTest, ThePersonApprovesTheFileThatIsWritten) {
 TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     auto write = tools().at("write_file");
     auto path = folders.documents + "/list.txt";
-    Files::write(path, "eggs\nbread\ncoffee\n");
-    scope->context.begin("put milk on my list and remove the coffee");
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
-    Files::write(path, "call the plumber\nflowers for the party\npay the rent\ncoffee\n");
-    scope->context.begin("take the coffee off the list");
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", ""}}).startsWith("Refused: Not written"))
-        << "\"the\" names no line";
-    Files::write(path, "eggs\nbread\n");
-    scope->context.begin("add milk to my list with the eggs and the bread");
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).contains("just what"))
-        << "nobody is asked for the same again";
-    scope->context.begin("translate my list and add a title");
-    JsonObject translated{{"path", path}, {"content", "Liste\nEier\nBrot"}};
-    for (int attempt = 0; attempt < 2; ++attempt)
-        EXPECT_TRUE(call(write, translated).startsWith("Refused: Not written"));
-    read(path);
-    EXPECT_TRUE(call(write, translated).startsWith("Refused: Not written"));
-    EXPECT_TRUE(call(write, translated).startsWith("Wrote")) << "whoever has read it may mean it";
-    scope->context.begin("rename my list to food.txt");
-    EXPECT_TRUE(call(write, {{"path", folders.documents + "/food.txt"}, {"content", ""}})
-                    .startsWith("Refused: Not written"));
-    for (auto words : {"make a new list with tea", "add up 3 and 4 and write the sum to list.txt",
-                       "replace all of list.txt with tea, and add a title"}) {
-        Files::write(path, "eggs\nbread\n");
+    auto writes = [&](const QString& words, const QString& content) {
+        Files::write(path, "eggs\nbread\ncoffee\n");
+        scope = RequestScope::background(desktop.clock);
         scope->context.begin(words);
-        EXPECT_TRUE(call(write, {{"path", path}, {"content", "tea"}}).startsWith("Wrote")) << words;
-    }
+        return call(write, {{"path", path}, {"content", content}});
+    };
+    EXPECT_TRUE(
+        writes("add milk to my list", "milk").startsWith("Refused: Not written: list.txt holds more"));
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Wrote")) << "said once";
+    EXPECT_TRUE(writes("add milk to my list", "eggs\nbread\nmilk\ncoffee").startsWith("Wrote"));
+    EXPECT_TRUE(writes("add milk to my list", "eggs\nbread\ncoffee\n").contains("just what"))
+        << "nobody is asked for the same again";
+    for (auto words : {"make a new list with tea", "add up 3 and 4 and write the sum to list.txt",
+                       "replace all of list.txt with tea, and add a title", "change my list to just tea"})
+        EXPECT_TRUE(writes(words, "tea").startsWith("Wrote")) << words;
+    EXPECT_EQ(writes("empty my list, delete all of it", ""),
+              "Wrote 0 characters to " + path
+                  + ". The file is empty now; this renames, moves and deletes none.");
 }
 
 TEST_F(FileToolsTest, WritesFilesWhole) {
@@ -174,7 +162,9 @@ TEST_F(FileToolsTest, WritesFilesWhole) {
               "Wrote 4 characters to " + path);
     EXPECT_EQ(Files::read(path), "Chào");
     QFile(path).setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    EXPECT_EQ(call(write, {{"path", path}, {"content", ""}}), "Wrote 0 characters to " + path);
+    EXPECT_EQ(call(write, {{"path", path}, {"content", ""}}),
+              "Wrote 0 characters to " + path
+                  + ". The file is empty now; this renames, moves and deletes none.");
     EXPECT_TRUE(QFile(path).permissions() & QFile::ExeOwner) << "keeps its rights";
 
     EXPECT_EQ(call(write, {{"path", "~/Desktop/x"}, {"content", "x"}}),

@@ -210,6 +210,17 @@ TEST_F(InspectionShellTest, GivesWhatATerminalGives) {
     }
 }
 
+// Commands complain of each folder that the sandbox hides, and fail.
+TEST_F(InspectionShellTest, GivesWhatItMaySeeAndSaysWhatItMayNot) {
+    for (QString line : {"du -s ~/Documents", "find ~/Documents -name letter.txt", "ls -R ~/Documents"}) {
+        auto result = await(shell.run(ShellPolicy::standard(), line, {}));
+        EXPECT_TRUE(result.succeeded()) << qPrintable(result.output);
+        EXPECT_TRUE(result.output.contains("\n(Left out, for Orvane may not look there: 1.)"))
+            << qPrintable(result.output);
+        EXPECT_FALSE(result.output.contains("denied")) << qPrintable(result.output);
+    }
+}
+
 TEST_F(InspectionShellTest, SaysWhyNot) {
     EXPECT_EQ(run(ShellPolicy::standard(), "git log"),
               "Refused: git is not on the list of permitted commands: basename, cat, cut, date, df, diff, "

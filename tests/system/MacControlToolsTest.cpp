@@ -13,27 +13,19 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     auto& sound = desktop.sound;
     auto level = [](qint64 level) { return JsonObject{{"level", level}}; };
 
-    sound.output->muted = true;
-    EXPECT_EQ(call(volume, level(150)), "Volume set to 100%.");
+    sound.output = Sound::State{.level = 0.2, .muted = true};
+    EXPECT_EQ(call(volume), "Failed: Give a level from 0 to 100, or mute. It is at 20% and muted now.");
+    EXPECT_EQ(call(volume, level(150)), "Volume set to 100%. It was at 20% and muted before.");
     EXPECT_EQ(sound.output, (Sound::State{.level = 1, .muted = false}));
-    EXPECT_EQ(call(volume, {{"mute", false}, {"level", 30}}), "Volume set to 30%.") << "all fields filled in";
-    EXPECT_TRUE(call(volume, {{"mute", true}, {"level", 20}}).startsWith("Failed: Not changed"));
-    EXPECT_EQ(sound.output->level, 0.3);
+    EXPECT_EQ(call(volume, {{"mute", false}, {"level", 30}}), "Volume set to 30%. It was at 100% before.")
+        << "all fields filled in";
+    EXPECT_EQ(call(volume, level(30)), "Volume set to 30%. It was at 30% already: nothing changed.");
     EXPECT_EQ(call(volume, {{"mute", true}, {"level", 0}}), "Muted.");
-    scope->context.begin("ok unmute");
-    EXPECT_TRUE(call(volume, {{"mute", true}}).endsWith("Call again with mute: false."));
-    scope->context.begin("");
-    EXPECT_EQ(call(volume, level(-5)), "Volume set to 0%.");
+    EXPECT_EQ(call(volume, {{"mute", true}, {"level", 20}}), "Muted. It was muted already: nothing changed.");
+    EXPECT_EQ(sound.output->level, 0.3);
+    EXPECT_EQ(call(volume, level(-5)), "Volume set to 0%. It was at 30% and muted before.");
     EXPECT_TRUE(sound.output->muted) << "silence was asked for";
-    EXPECT_EQ(call(volume, {{"mute", "true"}}), "Failed: Give a level from 0 to 100, or mute.");
 
-    sound.output = Sound::State{.level = 0.5};
-    scope->context.begin("turn it up a bit");
-    EXPECT_TRUE(call(volume, level(10)).contains("they want it louder, and it is at 50% now"));
-    EXPECT_EQ(call(volume, level(60)), "Volume set to 60%.");
-    scope->context.begin("turn it up to half");
-    EXPECT_EQ(call(volume, level(50)), "Volume set to 50%.") << "whoever insists may be right";
-    scope->context.begin("");
     sound.output = Sound::State{.level = 0.5, .muted = true};
     sound.stuck = true;
     EXPECT_EQ(call(volume, level(62)), "Error: Volume readback (50%) did not match requested level (62%).");
@@ -50,10 +42,7 @@ TEST_F(MacControlToolsTest, PressesMediaKeys) {
     auto media = MacControlTools::media(computer);
     EXPECT_EQ(call(media, {{"action", "play_pause"}}), "Pressed play/pause.");
     EXPECT_EQ(desktop.input.pressed, std::vector{MediaKey::playPause});
-    scope->context.begin("tắt nhạc đi");
-    EXPECT_TRUE(call(media, {{"action", "next"}}).endsWith("Call again with play_pause."));
-    scope->context.begin("tắt bài này, nghe bài khác");
-    EXPECT_EQ(call(media, {{"action", "next"}}), "Pressed next.");
+    EXPECT_EQ(call(media, {{"action", "next"}}), "Pressed next. To stop the music, use play_pause.");
     EXPECT_EQ(call(media, {{"action", "Play_Pause"}}),
               "Failed: action must be play_pause, next or previous.");
     desktop.input.playerRuns = false;
@@ -80,10 +69,6 @@ TEST_F(MacControlToolsTest, SwitchesWiFi) {
     EXPECT_EQ(call(wifi, {{"on", "true"}}), "Failed: on is required.");
     desktop.wifi.exists = false;
     EXPECT_EQ(call(wifi, {{"on", true}}), "Error: This computer has no Wi-Fi.");
-    scope->context.begin("I'm on a plane, kill the wifi");
-    EXPECT_FALSE(call(wifi, {{"on", false}}).startsWith("Refused"));
-    scope->context.begin("tắt wifi giúp mình");
-    EXPECT_EQ(call(wifi, {{"on", true}}), "Refused: Not done: they want it off. Call again with on: false.");
 }
 
 } // namespace orvane

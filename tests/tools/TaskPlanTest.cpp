@@ -24,6 +24,8 @@ TEST_F(TaskPlanTest, holdsTwoToFifteenSteps) {
     EXPECT_EQ(plan.briefing(), "");
     start(std::vector<QString>(20, "look"));
     EXPECT_EQ(left().size(), 15u);
+    plan.start({"open the news"}, "run the morning", "morning");
+    EXPECT_EQ(left().size(), 1u) << "the request holds no more than its name";
 }
 
 TEST_F(TaskPlanTest, aStepIsMarkedOnceSomethingWasDone) {

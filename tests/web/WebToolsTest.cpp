@@ -1,6 +1,7 @@
 #include "web/WebTools.h"
 
 #include "SmallSite.h"
+#include "request/Understanding.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "system/ToolBench.h"
@@ -272,6 +273,30 @@ TEST_F(TabToolsTest, KeepsThePagesThatThePersonWantsToSee) {
     EXPECT_EQ(desktop.tabs.of("chromium").size(), 4u);
 }
 
+// In whatever words: an app or a page in which nothing was done was wanted for itself.
+TEST_F(TabToolsTest, WhatWasOnlyOpenedComesForward) {
+    auto look =
+        std::make_shared<ScreenSnapshot>("Chromium", "chromium", ElementTree(), desktop.accessibility);
+    auto front = [&](const QString& request, bool looks, bool acts = false, std::optional<Need> need = {}) {
+        scope = RequestScope::background(desktop.clock);
+        openBrowser();
+        desktop.apps.open({.name = "Notes"});
+        says(request);
+        if (need) scope->part<Understanding>().needs = std::set{*need};
+        use("open_url", {{"url", "https://shop.example"}});
+        if (looks) scope->part<ScreenTask>().shown = look;
+        if (acts) scope->part<WorkingApp>().wasOnlyOpened = false;
+        finish(request, {.acted = true});
+        return desktop.apps.frontmost()->name != "Notes";
+    };
+    EXPECT_TRUE(front("the shop please", false));
+    EXPECT_TRUE(front("chuyển qua trang shop", true));
+    EXPECT_FALSE(front("what does a lamp cost?", false)) << "it was looked up";
+    EXPECT_FALSE(front("is the shop still up?", true)) << "an answer was read there";
+    EXPECT_FALSE(front("tell me what's new in the shop", true, false, Need::web));
+    EXPECT_FALSE(front("order two of them", true, true));
+}
+
 TEST_F(TabToolsTest, ShowsAPageInTheBrowserThatHasItUnlessAnotherOneIsNamed) {
     openBrowser();
     desktop.apps.open({.name = "Notes"});
@@ -281,7 +306,7 @@ TEST_F(TabToolsTest, ShowsAPageInTheBrowserThatHasItUnlessAnotherOneIsNamed) {
               "Switched to existing tab on news.example — no new tab opened.");
     says("open the news in Firefox");
     EXPECT_EQ(use("open_url", {{"url", "https://news.example/today"}}),
-              "Opened news.example in the browser.");
+              "Opened news.example in the browser. look_at_screen shows whether the page has loaded.");
     EXPECT_THAT(desktop.tabs.done, ElementsAre("select 2"));
 }
 
@@ -299,12 +324,24 @@ TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
     EXPECT_EQ(use("open_url", {{"url", "shop.example/c"}}), "Failed: Could not open https://shop.example/c.");
 }
 
+// The person works in another window of the same browser.
+TEST_F(TabToolsTest, ThePageThatWasAskedForComesBeforeTheBrowsersOtherWindows) {
+    auto& browser = openBrowser();
+    desktop.tabs.accesses["chromium"] = BrowserTabs::Access::denied;
+    auto opening = desktop.clock.after(100ms, [&] { desktop.apps.openWindow(browser, "Shop"); });
+    says("the shop please");
+    use("open_url", {{"url", "https://shop.example/"}});
+    EXPECT_NE(desktop.apps.all().front().title, "Shop") << "not while Orvane works";
+    finish("the shop please", {.acted = true});
+    EXPECT_EQ(desktop.apps.all().front().title, "Shop");
+}
+
 TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
     workBy(desktop.clock);
     for (auto name : {"falkon", "dillo"}) desktop.tabs.of(name);
     desktop.apps.install({.name = "Falkon", .opens = {"https"}, .windowAfter = 8s});
     says("open the shop in Falkon");
-    EXPECT_EQ(use("open_url", {{"url", "https://shop.example/a"}}), "Opened shop.example in the browser.");
+    EXPECT_TRUE(holds(use("open_url", {{"url", "https://shop.example/a"}}), "Opened shop.example"));
     EXPECT_EQ(desktop.apps.opened.size(), 1u) << "once, however long it takes to start";
 
     auto& broken = desktop.apps.install({.name = "Dillo", .opens = {"https"}, .windowAfter = 8s});
@@ -378,15 +415,6 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     desktop.tabs.of("chromium") = {{.id = 1, .isCurrent = true, .url = "https://video.example/1"},
                                    {.id = 2, .url = "https://video.example/2"}};
     EXPECT_EQ(close({{"scope", "current"}, {"matching", "video"}}), "Closed tabs (Chromium Web Browser: 1).");
-
-    // "Close the mail tab", and the news are in front.
-    desktop.tabs.of("chromium") = {
-        {.id = 1, .isCurrent = true, .url = "https://news.example/", .title = "News"},
-        {.id = 2, .url = "https://mail.example/", .title = "Mail"}};
-    scope->context.begin("close the mail tab");
-    EXPECT_TRUE(
-        close({{"scope", "current"}}).contains("Call again with scope \"matching\" and matching \"mail\""));
-    EXPECT_EQ(close({{"scope", "current"}}), "Closed tabs (Chromium Web Browser: 1).") << "whoever insists";
 
     // The person goes on in one of them meanwhile, and a chat counts its letters in the title of another.
     const QString form = "https://tax.example/form";
