@@ -15,13 +15,15 @@ public:
     struct Options {
         // "en"; empty: the model finds out.
         QString language;
-        // Words that are likely to come.
+        // Words that are likely to come. They come at once or not at all: nothing else is tried for long.
         QString prompt;
     };
     struct Heard {
         QString text;
         // The code of the language that was heard.
         QString language;
+        // The code of the language that it sounds most like, also when another one was asked for; empty when unknown.
+        QString soundsLike;
         // Of all parts together: how likely it is that nobody spoke, and how sure the model is of its words.
         float noSpeechProbability = 0;
         float averageLogProbability = 0;

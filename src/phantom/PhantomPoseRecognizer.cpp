@@ -95,15 +95,17 @@ static bool isThumbsUp(const PhantomHandFrame& frame, double scale, const Phanto
 
 PhantomPoseRecognizer::Pose PhantomPoseRecognizer::detectPose(const PhantomHandFrame& frame,
                                                               const PhantomConfig& config) {
-    double scale = *frame.palmScale;
+    constexpr int wrist = 0;
     std::array<bool, 4> extended{};
     int known = 0;
     for (size_t finger = 0; finger < extended.size(); ++finger) {
-        int knuckle = 5 + 4 * int(finger), tip = knuckle + 3;
-        if (!frame.isValid(knuckle)) continue;
+        int middle = 6 + 4 * int(finger), tip = middle + 2;
+        if (!frame.isValid(wrist) || !frame.isValid(middle)) continue;
         if (frame.isValid(tip)) {
-            double reach = distance(frame[tip], frame[knuckle]) / scale;
-            extended[finger] = reach > (m_state.wasExtended[finger] ? 0.48 : 0.62);
+            // A bent finger brings its tip back to the wrist, however the hand is held and however short its fingers are.
+            double beyond = m_state.wasExtended[finger] ? 1.1 : 1.2;
+            extended[finger] =
+                distance(frame[tip], frame[wrist]) > beyond * distance(frame[middle], frame[wrist]);
             ++known;
         } else if (frame.validPalmJointCount() >= 4) {
             // A tip that cannot be seen on a hand that can is hidden behind it.
@@ -116,7 +118,7 @@ PhantomPoseRecognizer::Pose PhantomPoseRecognizer::detectPose(const PhantomHandF
     auto count = std::count(extended.begin(), extended.end(), true);
     auto pose = Pose::unknown;
     if (known >= 3) {
-        if (count == 0) pose = isThumbsUp(frame, scale, config) ? Pose::thumbsUp : Pose::fist;
+        if (count == 0) pose = isThumbsUp(frame, *frame.palmScale, config) ? Pose::thumbsUp : Pose::fist;
         if (count == 1 && index) pose = Pose::one;
         if (count == 2 && index && middle) pose = Pose::two;
         if (count == 4) pose = Pose::open;

@@ -34,7 +34,12 @@ void PhantomTrackingPipeline::awaitNewConfirmation() {
 PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::process(const PhantomHandFrame& frame,
                                                                   const QRectF& screen) {
     std::lock_guard lock(m_mutex);
+    if (hasLeapt(frame)) {
+        letGo();
+        m_recognizer.startAnew();
+    }
     m_lastHandSeen = frame.timestamp;
+    m_lastPalm = frame.palmCenter;
     auto gesture = m_recognizer.classify(frame, m_config);
     if (m_mode == ActivationMode::approvalOnly) return confirmOnly(gesture);
     retune(screen);
@@ -45,6 +50,12 @@ PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::process(const PhantomH
         act(gesture, target);
     }
     return {gesture, m_isDragging};
+}
+
+// No hand gets so far from one picture to the next: it is another one, and takes over nothing that the first one held.
+bool PhantomTrackingPipeline::hasLeapt(const PhantomHandFrame& frame) const {
+    constexpr double palms = 1.5;
+    return m_lastPalm && distance(*frame.palmCenter, *m_lastPalm) > palms * *frame.palmScale;
 }
 
 PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::confirmOnly(const PhantomGesture& gesture) {
@@ -70,9 +81,10 @@ void PhantomTrackingPipeline::retune(const QRectF& screen) {
 PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGesture& gesture,
                                                                const PhantomHandFrame& frame,
                                                                const QRectF& screen) {
+    // Also one that does not steer: the hand may go on meanwhile, and the pointer stays.
+    bool isNewPose = std::exchange(m_pose, m_recognizer.pose()) != m_recognizer.pose();
     if (gesture.kind == Kind::none) return {};
 
-    bool isNewPose = std::exchange(m_pose, m_recognizer.pose()) != m_recognizer.pose();
     if (auto aim = isNewPose ? aimedAt() : std::nullopt) {
         constexpr double limit = 0.25;
         m_anchorOffset = *aim - gesture.position;
@@ -198,6 +210,7 @@ void PhantomTrackingPipeline::letGo() {
     m_anchorOffset = {};
     m_anchors.clear();
     m_pose = PhantomPoseRecognizer::Pose::unknown;
+    m_lastPalm.reset();
 }
 
 void PhantomTrackingPipeline::handleNoHand(double now) {

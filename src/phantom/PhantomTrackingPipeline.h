@@ -61,6 +61,7 @@ private:
     Target steer(const PhantomGesture& gesture, const PhantomHandFrame& frame, const QRectF& screen);
     QPointF smooth(QPointF hand, const PhantomHandFrame& frame);
     void retune(const QRectF& screen);
+    bool hasLeapt(const PhantomHandFrame& frame) const;
     Outcome confirmOnly(const PhantomGesture& gesture);
     void act(const PhantomGesture& gesture, Target target);
     void actWhileSelecting(const PhantomGesture& gesture, Target target);
@@ -81,6 +82,8 @@ private:
     PhantomLeadPredictor m_predictor;
 
     std::optional<double> m_lastHandSeen;
+    // Its middle.
+    std::optional<QPointF> m_lastPalm;
     Target m_lastCursor;
     bool m_isDragging = false;
     // While a region is framed.
@@ -92,7 +95,7 @@ private:
     // The latest places of the hand for which the pointer was where it was, by their time.
     std::vector<std::pair<double, QPointF>> m_anchors;
     std::optional<QPointF> aimedAt() const;
-    // The one that steered last.
+    // The last one.
     PhantomPoseRecognizer::Pose m_pose = PhantomPoseRecognizer::Pose::unknown;
 };
 

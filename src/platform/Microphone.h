@@ -26,6 +26,8 @@ public:
 
     // Whether there is one at all. Listens to nothing.
     virtual Task<bool> exists() = 0;
+    // The code of an Error that says nothing about the next try: the sound service took too long.
+    static constexpr int tooSlow = 1;
     // Listens from now on, in place of what ran before. Throws an Error when there is no microphone, or when it does not
     // start like this.
     virtual Task<> start(Options options, Listener listener) = 0;

@@ -125,8 +125,9 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     switch (event.kind) {
     case Kind::woke:
         OrvaneLog::voice.info("[Voice] Wake word heard — listening.");
-        // Its own sound is no request.
-        if (cue("message")) m_gate.setEchoTail(m_services.clock.steady() + 350ms);
+        // Its own sound is no request. It would only disturb a person who speaks on after the name.
+        if (auto now = m_services.clock.steady(); !m_gate.hearsSpeech(now) && cue("message"))
+            m_gate.setEchoTail(now + 350ms);
         m_services.client.wake();
         isListening.set(true);
         break;

@@ -17,14 +17,14 @@ bool AdaptiveVoiceDetector::isSpeech(const Samples& samples, float minThreshold)
     constexpr float aboveNoise = 2.4f, leastInBand = 0.48f, fewestCrossings = 0.008f, mostCrossings = 0.46f;
     constexpr float quietest = 0.002f, loudest = 0.08f, slowness = 0.94f;
 
-    float level = soundLevel(samples);
-    if (level >= std::max(minThreshold, m_noiseFloor * aboveNoise)) {
-        auto [inBand, crossings] = spectralMetrics(samples);
-        if (inBand >= leastInBand && crossings >= fewestCrossings && crossings <= mostCrossings) return true;
-    }
-    auto noise = slowness * m_noiseFloor + (1 - slowness) * std::clamp(level, quietest, loudest);
-    m_noiseFloor = std::clamp(noise, quietest, loudest);
-    return false;
+    float level = soundLevel(samples), threshold = std::max(minThreshold, m_noiseFloor * aboveNoise);
+    m_levels.push_back(level);
+    m_levels.pop_front();
+    float room = std::clamp(std::ranges::min(m_levels), quietest, loudest);
+    m_noiseFloor = slowness * m_noiseFloor + (1 - slowness) * room;
+    if (level < threshold) return false;
+    auto [inBand, crossings] = spectralMetrics(samples);
+    return inBand >= leastInBand && crossings >= fewestCrossings && crossings <= mostCrossings;
 }
 
 AdaptiveVoiceDetector::Metrics AdaptiveVoiceDetector::spectralMetrics(const Samples& samples) {

@@ -3,6 +3,8 @@
 
 #include "platform/Microphone.h"
 
+#include <deque>
+
 namespace orvane {
 
 // The root mean square of the samples; 0 for none.
@@ -10,9 +12,9 @@ float soundLevel(const Samples& samples);
 
 class AdaptiveVoiceDetector {
 public:
-    // Whether a piece of some 40 ms is speech. What is not raises or lowers the noise that the next one is compared with.
+    // Whether a piece of some 40 ms is speech: whether it stands out from the sound of the room, which shows between the
+    // syllables too.
     bool isSpeech(const Samples& samples, float minThreshold);
-    void reset() { m_noiseFloor = quietRoom; }
     float noiseFloor() const { return m_noiseFloor; }
 
     struct Metrics {
@@ -25,9 +27,10 @@ public:
     static Metrics spectralMetrics(const Samples& samples);
 
 private:
-    static constexpr float quietRoom = 0.004f;
-
-    float m_noiseFloor = quietRoom;
+    // As in a quiet room, until it is known better.
+    float m_noiseFloor = 0.004f;
+    // Of the last half second.
+    std::deque<float> m_levels = std::deque(12, m_noiseFloor);
 };
 
 } // namespace orvane

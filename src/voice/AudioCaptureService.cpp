@@ -77,6 +77,14 @@ Task<bool> AudioCaptureService::isAllowed() {
     co_return status == Permissions::Status::granted;
 }
 
+// Nobody tells when it comes, be it from the person or with a sound service that was still starting.
+void AudioCaptureService::awaitPermission() {
+    m_restart = m_clock.after(2s, [this] {
+        auto status = m_computer.permissions.status(SystemPermission::microphone);
+        status == Permissions::Status::granted ? begin(true) : awaitPermission();
+    });
+}
+
 bool AudioCaptureService::wantsProcessing() const {
     return m_settings.boolean(processingSetting).value_or(true)
            && !m_settings.boolean(unsupportedSetting).value_or(false);
@@ -93,6 +101,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
     if (!allowed) {
         OrvaneLog::voice.warning("[AudioCapture] Microphone access denied. "
                                  + m_computer.permissions.reason(SystemPermission::microphone));
+        awaitPermission();
         co_return m_state.set(State::failed);
     }
     auto meter = std::make_shared<Meter>();
@@ -100,7 +109,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
         meter->count(samples);
         heard(samples);
     };
-    bool failedWithProcessing = false;
+    bool cannotProcess = false, wasTooSlow = false;
     std::vector<bool> ways{false};
     if (mayProcess && wantsProcessing()) ways = {true, false};
     for (bool processes : ways) {
@@ -113,12 +122,17 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
             OrvaneLog::voice.warning("[AudioCapture] The microphone did not start"
                                      + QString(processes ? " with voice processing: " : ": ")
                                      + error.description);
-            failedWithProcessing |= processes;
+            if (error.code == Microphone::tooSlow) {
+                wasTooSlow = true;
+            } else if (processes) {
+                cannotProcess = true;
+            }
             continue;
         }
         throwIfStopped(stop);
         // Only now it is known that there is a microphone, and that it was not the one to blame.
-        if (failedWithProcessing) m_settings.set(unsupportedSetting, true);
+        if (cannotProcess) m_settings.set(unsupportedSetting, true);
+        if (wasTooSlow) beginAfter(1min, "The sound service was slow");
         OrvaneLog::voice.info(processes ? "[AudioCapture] Listening, without echo and noise."
                                         : "[AudioCapture] Listening to the raw microphone.");
         m_state.set(State::running);
@@ -126,6 +140,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
         co_return;
     }
     m_state.set(State::failed);
+    if (wasTooSlow) beginAfter(2s, "The sound service was slow");
 }
 
 // Some echo cancellers start and bring nothing.

@@ -34,6 +34,7 @@ private:
     void beginAfter(Duration delay, const char* why);
     Task<> run(bool mayProcess, std::stop_token stop);
     Task<bool> isAllowed();
+    void awaitPermission();
     bool wantsProcessing() const;
     void followSettings();
     void watchForSilence(std::shared_ptr<Meter> meter);

@@ -57,17 +57,17 @@ bool isStop(const QString& text) {
 }
 
 bool isHallucination(const QString& text) {
-    static const std::set<QString> known{"thank you",
-                                         "thanks for watching",
-                                         "thank you for watching",
-                                         "you",
-                                         "cảm ơn các bạn đã theo dõi",
-                                         "cảm ơn các bạn đã xem",
-                                         "hẹn gặp lại các bạn trong những video tiếp theo"};
+    static const std::set<QString> known{"thank you", "thanks for watching", "thank you for watching", "you"};
+    // Of these also a part, when that is all: less than four words can be somebody's.
+    static const QString closings[] = {
+        "hãy subscribe cho kênh ghiền mì gõ để không bỏ lỡ những video hấp dẫn", "cảm ơn các bạn đã theo dõi",
+        "cảm ơn các bạn đã xem", "hẹn gặp lại các bạn trong những video tiếp theo"};
     static const QRegularExpression remarks(R"(\([^)]*\)|\[[^\]]*\]|\*[^*]*\*)");
-    auto words = normalized(text);
-    return known.contains(words) || words.startsWith("hãy subscribe")
-           || Text::words(QString(text).replace(remarks, " ")).empty();
+    auto said = normalized(text);
+    auto isPart = [&](const QString& closing) { return Text::hasWords(closing, said); };
+    return known.contains(said) || said.startsWith("hãy subscribe")
+           || Text::words(QString(text).replace(remarks, " ")).empty()
+           || (Text::words(said).size() >= 4 && std::ranges::any_of(closings, isPart));
 }
 
 bool hasEnoughWords(const QString& text) {

@@ -41,7 +41,6 @@ std::optional<Samples> UtteranceSegmenter::append(const Samples& samples) {
 }
 
 void UtteranceSegmenter::reset() {
-    m_detector.reset();
     m_lead.clear();
     m_current.clear();
     m_speechSamples = m_silentSamples = 0;

@@ -38,7 +38,11 @@ public:
     void reset();
 
     bool isInSpeech() const { return m_isInSpeech; }
+    // A pause has begun after enough speech, which mostly is the end; and what was said until now.
+    bool isPausing() const { return m_silentSamples >= 6'400 && m_speechSamples >= m_options.minimumSpeech; }
+    const Samples& current() const { return m_current; }
     void setSpeechThreshold(float threshold) { m_options.speechThreshold = threshold; }
+    void setMinimumSpeech(int samples) { m_options.minimumSpeech = samples; }
 
 private:
     bool isSpeech(const Samples& samples);

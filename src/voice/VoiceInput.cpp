@@ -22,6 +22,8 @@ constexpr float quieterThanCaller = 10;
 constexpr Duration beforeHold = 500ms, afterHold = 250ms;
 constexpr size_t longestHold = 60 * samplesPerSecond;
 
+constexpr int shortAnswer = 1'920;
+
 constexpr size_t samplesIn(Duration duration) { return size_t(seconds(duration) * samplesPerSecond); }
 QString decibels(float level) { return QString::number(int(level)) + " dB"; }
 
@@ -38,6 +40,7 @@ VoiceInput::VoiceInput(SpeechEngine& speech, SpeechEngine& wakeSpeech, Clock& cl
 VoiceInput::~VoiceInput() {
     m_life.request_stop();
     m_current.request_stop();
+    m_aheadStop.request_stop();
     m_judgingHolds.request_stop();
 }
 
@@ -67,11 +70,18 @@ Task<> VoiceInput::feed(SoundPiece piece) {
         close(m_turnedAway ? Kind::missed : Kind::fellAsleep);
     if (m_mode == Mode::listening) {
         auto utterance = m_segmenter.append(piece.samples);
-        if (utterance) co_await consider(std::move(*utterance));
+        if (utterance) {
+            co_await consider(std::move(*utterance));
+        } else if (!m_segmenter.isPausing()) {
+            dropAhead();
+        } else if (!m_ahead) {
+            m_ahead.emplace();
+            spawn(hearAhead(m_segmenter.current(), m_aheadStop.get_token(), *m_ahead), "Request");
+        }
         co_return;
     }
     auto stop = m_current.get_token();
-    auto wake = co_await m_wake.feed(std::move(piece.samples), stop);
+    auto wake = co_await m_wake.feed(std::move(piece.samples), m_language, stop);
     throwIfStopped(stop);
     if (wake) co_await takeCall(std::move(*wake));
 }
@@ -94,6 +104,7 @@ void VoiceInput::remember(const SoundPiece& piece) {
 void VoiceInput::enter(Mode mode) {
     m_current.request_stop();
     m_current = {};
+    dropAhead();
     m_mode = mode;
     m_segmenter.reset();
     m_wake.reset();
@@ -107,6 +118,9 @@ void VoiceInput::send(Kind kind, const QString& text) const {
 
 void VoiceInput::open(std::optional<float> callerLevel, bool isFollowUp) {
     enter(Mode::listening);
+    // A "yes" is short. After the name it is a request that comes.
+    m_segmenter.setMinimumSpeech(isFollowUp || !callerLevel ? shortAnswer
+                                                            : UtteranceSegmenter::Options().minimumSpeech);
     m_deadline = m_clock.steady() + requestWindow;
     m_callerLevel = callerLevel;
     m_turnedAway = false;
@@ -172,19 +186,21 @@ Task<> VoiceInput::takeCall(WakeWordListener::Wake wake) {
     auto stop = m_current.get_token();
     auto call = WakeWord::match(wake.transcript);
     if (!call || call->request.isEmpty()) co_return;
-    // It was said in one breath with the name: heard once more, as a request.
+    // It was said in one breath with the name: in another language it is heard once more, as a request.
     auto request = call->request;
     const SpeechModel::Options inLanguage{.language = whisperCode(m_language),
                                           .prompt = callPrompt(m_language)};
-    try {
-        auto heard = co_await m_speech.listen(padded(wake.audio, 4'800, 4'800), inLanguage, stop);
-        auto better = WakeWord::match(heard.text);
-        if (SpokenText::isPlausibleRequest(heard) && better && !better->request.isEmpty())
-            request = better->request;
-    } catch (const Error&) {
-        // What was heard at first is good enough.
+    if (inLanguage.language != WakeWordListener::language) {
+        try {
+            auto heard = co_await m_speech.listen(padded(wake.audio, 4'800, 4'800), inLanguage, stop);
+            auto better = WakeWord::match(heard.text);
+            if (SpokenText::isPlausibleRequest(heard) && better && !better->request.isEmpty())
+                request = better->request;
+        } catch (const Error&) {
+            // What was heard at first is good enough.
+        }
+        throwIfStopped(stop);
     }
-    throwIfStopped(stop);
     request = request.simplified();
     if (!SpokenText::isHallucination(request) && SpokenText::hasEnoughWords(request)) accept(request);
 }
@@ -200,7 +216,9 @@ Task<> VoiceInput::consider(Samples utterance) {
     }
     SpeechEngine::Heard heard;
     try {
-        heard = co_await hearRequest(std::move(utterance), stop);
+        auto hearing =
+            m_ahead ? outcome(*std::exchange(m_ahead, {}), stop) : hearRequest(std::move(utterance), stop);
+        heard = co_await std::move(hearing);
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] It could not be transcribed: " + error.description);
         throwIfStopped(stop);
@@ -215,16 +233,32 @@ Task<> VoiceInput::consider(Samples utterance) {
     m_turnedAway = true;
 }
 
+Task<> VoiceInput::hearAhead(Samples samples, std::stop_token stop, Completion<SpeechEngine::Heard> heard) {
+    try {
+        auto result = co_await hearRequest(std::move(samples), stop);
+        heard.finish(std::move(result));
+    } catch (...) {
+        heard.fail(std::current_exception());
+    }
+}
+
+void VoiceInput::dropAhead() {
+    m_ahead.reset();
+    m_aheadStop.request_stop();
+    m_aheadStop = {};
+}
+
 // "Tiếng Việt", said to an English Orvane, asks for Vietnamese. Such a thing is short.
 Task<SpeechEngine::Heard> VoiceInput::hearRequest(Samples samples, std::stop_token stop) {
     constexpr size_t longestSwitch = 4 * samplesPerSecond, mostWords = 8;
     auto language = m_language;
+    samples = padded(samples, 4'800, 4'800);
     const SpeechModel::Options here{.language = whisperCode(language)};
     const SpeechModel::Options there{.language = whisperCode(other(language))};
     auto heard = co_await m_speech.listen(samples, here, stop);
     throwIfStopped(stop);
-    if (samples.size() > longestSwitch || Text::words(heard.text).size() > mostWords
-        || LifecycleCommand::match(heard.text))
+    if (heard.soundsLike == here.language || samples.size() > longestSwitch
+        || Text::words(heard.text).size() > mostWords || LifecycleCommand::match(heard.text))
         co_return heard;
     try {
         auto again = co_await m_speech.listen(std::move(samples), there, stop);
@@ -285,7 +319,7 @@ Task<> VoiceInput::judgeHold(Samples audio, Duration spoken, std::stop_token sto
     OrvaneLog::voice.info("[Voice] Held " + length + " — transcribing.");
     SpeechEngine::Heard heard;
     try {
-        heard = co_await hearRequest(padded(audio, 4'800, 4'800), stop);
+        heard = co_await hearRequest(std::move(audio), stop);
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] Key held, but it could not be transcribed: " + error.description);
         throwIfStopped(stop);

@@ -63,6 +63,8 @@ private:
     Task<> takeCall(WakeWordListener::Wake wake);
     Task<> consider(Samples utterance);
     Task<SpeechEngine::Heard> hearRequest(Samples samples, std::stop_token stop);
+    Task<> hearAhead(Samples samples, std::stop_token stop, Completion<SpeechEngine::Heard> heard);
+    void dropAhead();
 
     // Ends what is under way.
     void enter(Mode mode);
@@ -97,6 +99,10 @@ private:
     bool m_turnedAway = false;
     int m_followUps = 0;
     bool m_inConversation = false;
+
+    // What was said is being understood while its pause may still end.
+    std::optional<Completion<SpeechEngine::Heard>> m_ahead;
+    std::stop_source m_aheadStop;
 
     // The latest sound without a gap, and when it ended.
     Samples m_recent;

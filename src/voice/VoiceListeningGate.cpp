@@ -1,23 +1,29 @@
 #include "voice/VoiceListeningGate.h"
 
-#include "voice/AdaptiveVoiceDetector.h"
-
 namespace orvane {
 
 void VoiceListeningGate::take(const Samples& samples, Duration now) {
     auto level = soundLevel(samples);
-    const SoundSink* listener = nullptr;
+    std::vector<SoundPiece> pieces;
+    bool isForVoice = false;
     {
         std::lock_guard lock(m_mutex);
         if (m_isMicMuted) return;
         m_level = level;
-        if (m_isSpeaking && !m_isHoldingToTalk) {
-            listener = &m_bargeIn;
-        } else if (m_isHoldingToTalk || now >= m_echoTailEnds) {
-            listener = &m_voice;
+        isForVoice = m_isHoldingToTalk || !m_isSpeaking;
+        if (isForVoice) {
+            constexpr float quietest = 0.015f;
+            if (m_detector.isSpeech(samples, quietest)) m_lastSpeech = now;
+            m_heldBack.push_back({samples, now});
+            if (!m_isHoldingToTalk && now < m_echoTailEnds) return;
+            pieces = std::exchange(m_heldBack, {});
+            if (!isInSentence(now)) pieces.erase(pieces.begin(), pieces.end() - 1);
+        } else {
+            m_heldBack.clear();
+            pieces.push_back({samples, now});
         }
     }
-    if (listener) listener->send({samples, now});
+    for (auto& piece : pieces) (isForVoice ? m_voice : m_bargeIn).send(std::move(piece));
 }
 
 void VoiceListeningGate::setMicMuted(bool muted) {
@@ -38,6 +44,11 @@ void VoiceListeningGate::setSpeaking(bool speaking) {
 void VoiceListeningGate::setEchoTail(Duration end) {
     std::lock_guard lock(m_mutex);
     m_echoTailEnds = end;
+}
+
+bool VoiceListeningGate::hearsSpeech(Duration now) const {
+    std::lock_guard lock(m_mutex);
+    return isInSentence(now);
 }
 
 float VoiceListeningGate::level() const {

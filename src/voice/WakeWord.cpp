@@ -24,6 +24,8 @@ const Words referring{"m",   "s",    "re",   "im",  "i",    "am",  "is",     "wa
                       "the", "a",    "an",   "my",  "your", "our", "called", "named", "of",  "about", "with",
                       "to",  "from", "like", "and", "là",   "của", "tên",    "gọi",   "với", "và",    "cái"};
 
+const Words guessing{"think", "guess", "believe", "suppose"};
+
 struct Token {
     QString text;
     qsizetype start = 0, end = 0;
@@ -60,16 +62,22 @@ bool isAddressed(const std::vector<Token>& tokens, size_t at) {
     auto follows = [&](size_t place) {
         return place < tokens.size() && particles.contains(tokens[place].text);
     };
-    if (at == 0) return tokens.size() == 1 || token.pauseAfter || follows(1);
+    // "What was it called?" – "Orvane, I think."
+    bool isGuess = at + 2 < tokens.size() && tokens[at + 1].text == "i" && tokens[at + 2].pauseAfter
+                   && guessing.contains(tokens[at + 2].text);
+    if (at == 0) return tokens.size() == 1 || (token.pauseAfter && !isGuess) || follows(1);
     const auto& before = tokens[at - 1];
     if (callers.contains(before.text)) return true;
+    // Recognisers write "Hey" like this too.
+    bool isHey = before.text == "a" || (before.text == "the" && token.pauseAfter);
+    if (at == 1 && isHey && token.isName()) return true;
     if (referring.contains(before.text) || !token.isName()) return false;
     bool isLast = at + 1 == tokens.size() || (at + 2 == tokens.size() && follows(at + 1));
     return before.pauseAfter || isLast;
 }
 
 QString trimmed(const QString& text) {
-    static const QRegularExpression ends(R"(^[\s\p{P}]+|[\s\p{P}]+$)",
+    static const QRegularExpression ends(R"(^[\s\p{P}]+|(?:\s|(?!%)\p{P})+$)",
                                          QRegularExpression::UseUnicodePropertiesOption);
     return QString(text).remove(ends);
 }

@@ -14,22 +14,23 @@ Samples padded(const Samples& samples, int before, int after) {
 WakeWordListener::WakeWordListener(SpeechEngine& speech, SpeechEngine& fastGate, VADMode vadMode)
     : m_speech(speech),
       m_fastGate(fastGate),
-      m_segmenter({.speechThreshold = 0.012f,
-                   .trailingSilence = 8'000,
-                   .minimumSpeech = 3'200,
-                   .maximumLength = 64'000,
-                   .vadMode = vadMode}) {}
+      m_segmenter(
+          {.speechThreshold = 0.012f, .trailingSilence = 8'000, .minimumSpeech = 3'200, .vadMode = vadMode}) {
+}
 
-Task<std::optional<WakeWordListener::Wake>> WakeWordListener::feed(Samples samples, std::stop_token stop) {
+Task<std::optional<WakeWordListener::Wake>> WakeWordListener::feed(Samples samples, AppLanguage persons,
+                                                                   std::stop_token stop) {
     auto segment = m_segmenter.append(samples);
     if (!segment) co_return std::nullopt;
-    auto transcript = co_await transcriptOfCall(padded(*segment, 4'800, 4'800), stop);
+    auto transcript = co_await transcriptOfCall(padded(*segment, 4'800, 4'800), persons, stop);
     if (!transcript) co_return std::nullopt;
     co_return Wake{*transcript, std::move(*segment)};
 }
 
-Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, std::stop_token stop) {
-    const SpeechModel::Options expectingName{.prompt = "Hey Orvane. Orvane."};
+Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, AppLanguage persons,
+                                                                std::stop_token stop) {
+    // The name is the same in every language, and to find out which one it is takes as long as to listen.
+    const SpeechModel::Options expectingName{.language = language, .prompt = "Hey Orvane. Orvane."};
     if (m_fastGate.isInstalled()) {
         try {
             auto heard = co_await m_fastGate.listen(audio, expectingName, stop);
@@ -43,7 +44,7 @@ Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, s
         }
     }
     // The prompt sometimes leads astray.
-    const SpeechModel::Options tries[] = {expectingName, {}};
+    const SpeechModel::Options tries[] = {expectingName, {.language = whisperCode(persons)}};
     for (const auto& options : tries) {
         try {
             auto heard = co_await m_speech.listen(audio, options, stop);

@@ -2,6 +2,7 @@
 // something sounds like the name the better one is asked. Main thread.
 #pragma once
 
+#include "foundation/AppLanguage.h"
 #include "voice/SpeechEngine.h"
 #include "voice/UtteranceSegmenter.h"
 
@@ -9,6 +10,9 @@ namespace orvane {
 
 class WakeWordListener {
 public:
+    // In which it expects the name.
+    static constexpr auto language = "en";
+
     struct Wake {
         QString transcript;
         Samples audio;
@@ -16,12 +20,13 @@ public:
 
     WakeWordListener(SpeechEngine& speech, SpeechEngine& fastGate, VADMode vadMode);
 
-    // The next piece of sound. Gives what was said once somebody has called. A stop ends the look with Cancelled.
-    Task<std::optional<Wake>> feed(Samples samples, std::stop_token stop);
+    // The next piece of sound, and the language that the person speaks with Orvane. Gives what was said once somebody has
+    // called. A stop ends the look with Cancelled.
+    Task<std::optional<Wake>> feed(Samples samples, AppLanguage persons, std::stop_token stop);
     void reset() { m_segmenter.reset(); }
 
 private:
-    Task<std::optional<QString>> transcriptOfCall(Samples audio, std::stop_token stop);
+    Task<std::optional<QString>> transcriptOfCall(Samples audio, AppLanguage persons, std::stop_token stop);
 
     SpeechEngine& m_speech;
     SpeechEngine& m_fastGate;

@@ -190,6 +190,7 @@ struct SimulatedSound : Sound {
 struct SimulatedMicrophone : Microphone {
     // Why it does not start, without voice processing and with it; empty: it does.
     QString error, processingError;
+    int errorCode = 0;
     std::optional<Options> running;
 
     void hear(const Samples& samples) {
@@ -200,7 +201,7 @@ struct SimulatedMicrophone : Microphone {
     Task<> start(Options options, Listener listener) override {
         running.reset();
         const auto& why = options.voiceProcessing && error.isEmpty() ? processingError : error;
-        if (!why.isEmpty()) throw Error(why);
+        if (!why.isEmpty()) throw Error("sound", errorCode, why);
         running = options;
         m_listener = std::move(listener);
         co_return;

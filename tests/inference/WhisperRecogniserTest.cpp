@@ -26,6 +26,13 @@ TEST_F(WhisperRecogniserTest, makesWordsOfSound) {
     EXPECT_FALSE(model->transcribe(sound(1), {}, {}).language.isEmpty()) << "it finds out by itself";
 }
 
+// Real models do it too, for a quarter of a minute, when the prompt is much like what they hear.
+TEST_F(WhisperRecogniserTest, aWordThatIsRepeatedWithoutEndWasSaidOnce) {
+    auto model = recogniser.load(TEST_SPEECH_MODEL, {});
+    auto heard = model->transcribe(sound(1), {.language = "en", .prompt = QString("w7 ").repeated(10)}, {});
+    EXPECT_EQ(heard.text, "w1000");
+}
+
 TEST_F(WhisperRecogniserTest, canBeStopped) {
     auto model = recogniser.load(TEST_SPEECH_MODEL, {});
     std::stop_source stop;

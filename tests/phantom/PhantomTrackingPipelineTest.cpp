@@ -59,6 +59,14 @@ struct PhantomTrackingPipelineTest : testing::Test {
             pipeline.process(tracker.ingest(moved, now), screen);
         }
     }
+    // The pose that is read from one look at a hand as large as they mostly are in front of a desk.
+    PhantomPoseRecognizer::Pose read(const HandShape& shape) {
+        static const DrawnHand artist;
+        PhantomLandmarkTracker fresh(telemetry);
+        PhantomPoseRecognizer recognizer(telemetry, diagnostics);
+        for (double time : {1.0, 1.2}) recognizer.classify(fresh.ingest(artist.joints(shape, {}), time), {});
+        return recognizer.pose();
+    }
     void noHand(double seconds) {
         for (double end = now + seconds; now < end;) pipeline.handleNoHand(now += 1.0 / 30);
     }
@@ -81,6 +89,30 @@ TEST_F(PhantomTrackingPipelineTest, eachPoseDoesItsOwn) {
     EXPECT_EQ(happened(), Done{"move"}) << "only until the thumb was believed";
 }
 
+// Nobody holds their hand as in a drawing: it leans, turns away, and its fingers are neither quite straight nor quite bent.
+TEST_F(PhantomTrackingPipelineTest, readsThePosesOfHandsThatAreHeldCarelessly) {
+    using Pose = PhantomPoseRecognizer::Pose;
+    for (auto [pose, shape] : {std::pair(Pose::open, HandShape::open()),
+                               {Pose::one, HandShape::one()},
+                               {Pose::two, HandShape::two()},
+                               {Pose::fist, HandShape::fist()}}) {
+        int right = 0, all = 0;
+        for (double pitch : {-40, -20, 0, 20}) {
+            for (double yaw : {-40, 0, 40}) {
+                for (double ease : {0, 1}) {
+                    auto held = shape;
+                    for (double& bend : held.bends) bend += ease * (bend > 0.5 ? -0.4 : 0.1);
+                    held.pitch = pitch;
+                    held.yaw = yaw;
+                    ++all;
+                    right += read(held) == pose;
+                }
+            }
+        }
+        EXPECT_EQ(right, all) << "of pose " << int(pose);
+    }
+}
+
 TEST_F(PhantomTrackingPipelineTest, thePointerFollowsTheHandAndStaysWhereItIsWhenThePoseChanges) {
     show(HandShape::open(), 1);
     auto start = sink.cursor;
@@ -94,6 +126,13 @@ TEST_F(PhantomTrackingPipelineTest, thePointerFollowsTheHandAndStaysWhereItIsWhe
         show(shape, 0.3, {0.6, 0.6}, {0.6, 0.6});
         EXPECT_LT(distance(sink.cursor, there), 8);
     }
+    // Three fingers mean nothing. What the hand does meanwhile does not count.
+    const HandShape unclear{{1, 0, 0, 0, 1}};
+    show(HandShape::open(), 1, {0.6, 0.6}, {0.6, 0.6});
+    there = sink.cursor;
+    show(unclear, 0.3, {0.6, 0.6}, {0.65, 0.6});
+    show(HandShape::open(), 0.2, {0.65, 0.6}, {0.65, 0.6});
+    EXPECT_LT(distance(sink.cursor, there), 12);
 }
 
 TEST_F(PhantomTrackingPipelineTest, theHandReachesEveryDisplayWithoutAJump) {
@@ -129,6 +168,14 @@ TEST_F(PhantomTrackingPipelineTest, aButtonThatWentDownComesUp) {
     noHand(0.2);
     EXPECT_EQ(happened(), Done{"up"});
     drag();
+    // The other hand is in view, and taken for this one.
+    for (double x : {0.8, 0.85, 0.9}) {
+        show(HandShape::fist(), 0.25, {x, 0.5}, {x, 0.5});
+        EXPECT_TRUE(std::ranges::count(happened(), "up")) << "at " << x;
+        noHand(0.5);
+        happened();
+        drag();
+    }
     pipeline.reset();
     EXPECT_EQ(happened(), Done{"up"});
     drag();

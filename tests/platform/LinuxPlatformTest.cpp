@@ -706,6 +706,20 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     stop.request_stop();
     EXPECT_THROW(await(std::move(speaking)), Cancelled);
     EXPECT_TRUE(runUntil([&] { return !isHeard(); }));
+
+    // The echo canceller is at work only while there is something to cancel.
+    await(computer.microphone.start({.voiceProcessing = true}, [](auto&) {}));
+    auto isRunning = [&] {
+        auto sources = s_desktop->run("pactl", {"list", "short", "sources"});
+        auto line = sources.mid(sources.indexOf("\torvane_microphone"));
+        return line.left(line.indexOf('\n')).contains("RUNNING");
+    };
+    EXPECT_FALSE(isRunning());
+    auto answer = computer.speechOutput.say({.text = "Good morning to you.", .voice = "en-US"}, {});
+    EXPECT_TRUE(runUntil(isRunning));
+    await(std::move(answer));
+    EXPECT_TRUE(runUntil([&] { return !isRunning(); }));
+    computer.microphone.stop();
 }
 
 // After log-in, and while the sound service is updated, there is none for a while.

@@ -66,6 +66,27 @@ TEST_F(SpokenRequestsTest, aRequestAfterTheNameIsSent) {
     EXPECT_EQ(asked, std::vector<QString>{"What time is it?"});
 }
 
+TEST_F(SpokenRequestsTest, whoSpeaksOnAfterTheNameIsNotInterrupted) {
+    requests->begin();
+    say("Orvane.");
+    ASSERT_TRUE(runUntil([&] { return requests->isListening.get(); }));
+    EXPECT_EQ(cues, std::vector<QString>{"message"});
+    say("What time is it?");
+    ASSERT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
+
+    cues.clear();
+    models.recogniser.understands("Orvane.");
+    models.recogniser.hangs = true;
+    int before = models.recogniser.asked;
+    hear(1s, 0.3f);
+    hear(800ms, 0);
+    ASSERT_TRUE(runUntil([&] { return models.recogniser.asked > before; }));
+    hear(400ms, 0.3f);
+    models.recogniser.hangs = false;
+    ASSERT_TRUE(runUntil([&] { return requests->isListening.get(); }));
+    EXPECT_TRUE(cues.empty());
+}
+
 TEST_F(SpokenRequestsTest, theMicrophoneIsOpenOnlyWhenItIsWanted) {
     settings.set("orvane.voice.pushToTalkOnly", true);
     requests->begin();

@@ -52,6 +52,36 @@ TEST_F(AudioCaptureServiceTest, takesTheEchoOutWhereItCan) {
     EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), true);
 }
 
+// As it is right after log-in.
+TEST_F(AudioCaptureServiceTest, triesAgainWhereTheSoundServiceWasSlowOrMissing) {
+    microphone.processingError = "slow";
+    microphone.errorCode = Microphone::tooSlow;
+    capture.start();
+    EXPECT_TRUE(isRaw());
+    EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), std::nullopt);
+    microphone.processingError.clear();
+    clock.advance(1min);
+    EXPECT_TRUE(isProcessed());
+
+    capture.stop();
+    microphone.error = "slow";
+    capture.start();
+    EXPECT_EQ(capture.state().get(), State::failed);
+    microphone.error.clear();
+    clock.advance(2s);
+    EXPECT_TRUE(isProcessed());
+
+    capture.stop();
+    auto& status = desktop.permissions.statuses[SystemPermission::microphone];
+    status = Permissions::Status::denied;
+    capture.start();
+    clock.advance(1min);
+    EXPECT_EQ(capture.state().get(), State::failed);
+    status = Permissions::Status::granted;
+    clock.advance(2s);
+    EXPECT_TRUE(isProcessed());
+}
+
 TEST_F(AudioCaptureServiceTest, turnsTheEchoCancellerOnAndOffWhileItListens) {
     settings.set("OrvaneVoiceProcessing", false);
     EXPECT_FALSE(microphone.running) << "nobody wants it yet";
@@ -125,10 +155,31 @@ TEST(VoiceListeningGate, decidesWhoHears) {
     gate.setEchoTail(now + 1500ms);
     EXPECT_EQ(heardBy(), "nobody");
     EXPECT_EQ(heardBy(), "voice");
+    EXPECT_FALSE(gate.hearsSpeech(now));
     gate.setMicMuted(true);
     gate.forgetLevel();
     EXPECT_EQ(heardBy(), "nobody");
     EXPECT_EQ(gate.level(), 0);
+}
+
+// Orvane's own sounds are not heard, but whoever begins to speak before they have faded is.
+TEST(VoiceListeningGate, losesNoWordToAnEcho) {
+    auto [voice, voiceSink] = makeEventStream<SoundPiece>();
+    VoiceListeningGate gate(voiceSink, makeEventStream<SoundPiece>().second);
+    Duration now = 1min;
+    auto heard = [&](Duration length, float loudness) {
+        for (auto end = now + length; now < end;) gate.take(sound(40ms, loudness), now += 40ms);
+        int pieces = 0;
+        for (auto next = voice.next(); next.isReady(); next = voice.next(), ++pieces) await(std::move(next));
+        return pieces;
+    };
+    gate.setEchoTail(now + 360ms);
+    heard(200ms, 0.3f);
+    EXPECT_EQ(heard(400ms, 0), 7) << "it has faded";
+    gate.setEchoTail(now + 360ms);
+    heard(160ms, 0);
+    EXPECT_EQ(heard(400ms, 0.3f), 14) << "somebody speaks";
+    EXPECT_TRUE(gate.hearsSpeech(now));
 }
 
 TEST(PushToTalkKey, isHeldAndNotPressed) {

@@ -16,9 +16,11 @@ TEST(SpokenText, hearsAStopAmongOtherWordsButOnlyAsWholeWords) {
 }
 
 TEST(SpokenText, turnsAwayWhatNobodySaid) {
-    for (auto* text : {"[Music]", "(laughs)", "♪ ♪", "...", "Thank you.", "Hãy subscribe cho kênh", ""})
+    for (auto* text : {"[Music]", "(laughs)", "♪ ♪", "...", "Thank you.", "Hãy subscribe cho kênh",
+                       "Để không bỏ lỡ những video hấp dẫn", ""})
         EXPECT_TRUE(SpokenText::isHallucination(text)) << text;
-    EXPECT_FALSE(SpokenText::isHallucination("thank you orvane"));
+    for (auto* text : {"thank you orvane", "hẹn gặp lại", "tìm những video hấp dẫn"})
+        EXPECT_FALSE(SpokenText::isHallucination(text)) << text;
 
     const SpeechModel::Heard request{.text = "Tôi muốn nghe nhạc",
                                      .language = "vi",
@@ -89,6 +91,11 @@ TEST(WakeWord, isANameThatSomebodyIsCalledBy) {
         {"could you open the door, orvane?", "could you open the door"},
         {"open door orvane", ""},
         {"please open the door hey orvane", "please open the door"},
+        {"A Orvane set an alarm", "set an alarm"},
+        {"The Orvane, set an alarm", "set an alarm"},
+        {"Orvane, turn it down to 30%.", "turn it down to 30%"},
+        {"Orvane, I think. My brother uses it.", {}},
+        {"Orvane, I think I need an alarm.", "I think I need an alarm"},
         {"the orvane is nice", {}},
         {"i like orvane", {}},
         {"I'm Orvane", {}},

@@ -35,6 +35,23 @@ TEST(UtteranceSegmenter, cutsAtPauses) {
     EXPECT_EQ(utterances(segmenter, joined({sound(16s), silence(1s)})).size(), 2u) << "cut off after 15 s";
 }
 
+// Its sound alone is as loud as quiet speech. Consonants and the ends of words are hardly louder.
+TEST(UtteranceSegmenter, hearsWhereAPersonBeginsAndEndsWhileMusicPlays) {
+    auto music = sound(8s, 0.025f);
+    for (int second : {2, 5}) {
+        for (int syllable = 0; syllable < 6; ++syllable) {
+            auto start = size_t(second) * samplesPerSecond + size_t(syllable) * 3'200;
+            for (size_t i = 0; i < 2'560; ++i) music[start + i] *= syllable % 2 ? 4 : 10;
+        }
+    }
+    auto lengths = utterances(UtteranceSegmenter({.maximumLength = 240'000}), music);
+    // What plays before the room is known can be one more.
+    ASSERT_GE(lengths.size(), 2u);
+    EXPECT_LE(lengths.size(), 3u);
+    for (auto length : {lengths.back(), lengths[lengths.size() - 2]})
+        EXPECT_NEAR(double(length), 35'000, 4'000);
+}
+
 TEST(UtteranceSegmenter, takesNoNoiseForSpeech) {
     std::mt19937 random(1);
     std::normal_distribution<float> value(0, 0.1f);

@@ -61,6 +61,59 @@ TEST_F(VoiceInputTest, takesARequestThatIsSaidWithTheName) {
     EXPECT_EQ(take(), (Events{{Kind::woke}, {Kind::heard, "what time is it"}}));
 }
 
+// As long as people speak with one breath.
+TEST_F(VoiceInputTest, aLongRequestIsNotCutInTheMiddle) {
+    recogniser.understands([](auto&, const Samples& samples, auto&) {
+        bool isWhole = samples.size() > 10 * samplesPerSecond;
+        return SpeechEngine::Heard{.text = isWhole ? "Hey Orvane, write a short letter to my landlord"
+                                                   : "Hey Orvane, write a short",
+                                   .language = "en"};
+    });
+    hear(sound(10s));
+    hear(sound(800ms, 0));
+    EXPECT_TRUE(runUntil([&] { return events.size() == 2; }));
+    EXPECT_EQ(take(), (Events{{Kind::woke}, {Kind::heard, "write a short letter to my landlord"}}));
+}
+
+// Most pauses are the end. Whoever speaks on is heard to the end all the same.
+TEST_F(VoiceInputTest, understandsDuringThePause) {
+    std::atomic<size_t> longest = 0;
+    recogniser.understands([&](auto&, const Samples& samples, auto&) {
+        longest = std::max(longest.load(), samples.size());
+        return SpeechEngine::Heard{.text = "What time is it?", .language = "en", .soundsLike = "en"};
+    });
+    voice->wakeUp();
+    hear(sound(1s));
+    hear(sound(400ms, 0));
+    EXPECT_TRUE(runUntil([&] { return recogniser.asked == 1; }));
+    hear(sound(1s));
+    hear(sound(400ms, 0));
+    EXPECT_TRUE(runUntil([&] { return recogniser.asked == 2; }));
+    EXPECT_EQ(take(), (Events{{Kind::woke}}));
+    hear(sound(400ms, 0));
+    EXPECT_TRUE(hasEvent());
+    EXPECT_EQ(take(), (Events{{Kind::heard, "What time is it?"}}));
+    EXPECT_EQ(recogniser.asked, 2);
+    EXPECT_GT(longest, 2 * samplesPerSecond);
+}
+
+TEST_F(VoiceInputTest, takesAShortAnswerToAQuestion) {
+    auto sayShortly = [&](const QString& text) {
+        recogniser.understands(text);
+        hear(sound(160ms));
+        hear(sound(800ms, 0));
+        waitForJudgement();
+        return take();
+    };
+    say("Orvane", 1);
+    take();
+    EXPECT_EQ(sayShortly("Yes."), Events{}) << "a cough";
+    say("open the report", 1);
+    voice->answered(true);
+    take();
+    EXPECT_EQ(sayShortly("Yes."), (Events{{Kind::heard, "Yes."}}));
+}
+
 TEST_F(VoiceInputTest, closesTheWindowAfterAWhile) {
     say("Orvane", 1);
     hear(sound(6s, 0));

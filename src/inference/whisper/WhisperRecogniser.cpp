@@ -66,6 +66,18 @@ struct ModelFile {
     }
 };
 
+// Of "Stop. Stop. Stop. Stop. St", which had to be cut off, only "Stop." was said.
+QString withoutRepetition(const QString& text) {
+    auto words = text.simplified().split(' ');
+    words.removeLast();
+    for (qsizetype length = 1; length <= words.size() / 2; ++length) {
+        auto first = words.size() - length;
+        while (first > 0 && words[first - 1] == words[first - 1 + length]) --first;
+        if (words.size() - first >= 2 * length) return words.first(first + length).join(' ');
+    }
+    return text;
+}
+
 class WhisperModel : public SpeechModel {
 public:
     explicit WhisperModel(ModelPointer model) : m_model(std::move(model)) {}
@@ -78,7 +90,15 @@ public:
         params.suppress_blank = false;
         params.max_initial_ts = 0;
         params.language = language.isEmpty() ? "auto" : language.constData();
-        if (!prompt.isEmpty()) params.initial_prompt = prompt.constData();
+        if (!prompt.isEmpty()) {
+            params.initial_prompt = prompt.constData();
+            params.temperature_inc = 0;
+        }
+        // Models can repeat a word for half a minute's worth of text. Nobody speaks faster than this.
+        params.max_tokens = 16 + 16 * int(samples.size() / samplesPerSecond);
+        // One look is enough for what it sees at a time.
+        constexpr int seenAtOnce = 29 * samplesPerSecond;
+        params.single_segment = int(samples.size()) <= seenAtOnce;
         params.abort_callback = [](void* stop) {
             return static_cast<const std::stop_token*>(stop)->stop_requested();
         };
@@ -86,22 +106,40 @@ public:
         if (whisper_full(m_model.get(), params, samples.data(), int(samples.size())) != 0)
             RuntimeLog::throwFailure("Transcription failed.", stop);
         throwIfStopped(stop);
-        return heard();
+        auto result = heard(params.max_tokens);
+        if (!language.isEmpty() && prompt.isEmpty()) result.soundsLike = likeliestLanguage(params.n_threads);
+        return result;
     }
 
 private:
-    Heard heard() const {
+    Heard heard(int mostTokens) const {
         auto* model = m_model.get();
         Heard heard;
+        int tokens = 0;
         int parts = whisper_full_n_segments(model);
         if (parts > 0) heard.language = whisper_lang_str(whisper_full_lang_id(model));
         for (int part = 0; part < parts; ++part) {
             heard.text += QString::fromUtf8(whisper_full_get_segment_text(model, part));
+            tokens = std::max(tokens, whisper_full_n_tokens(model, part));
             heard.noSpeechProbability += whisper_full_get_segment_no_speech_prob(model, part) / float(parts);
             heard.averageLogProbability += averageLogProbability(part) / float(parts);
         }
-        heard.text = heard.text.trimmed();
+        heard.text = tokens > mostTokens ? withoutRepetition(heard.text) : heard.text.trimmed();
         return heard;
+    }
+
+    // The model has looked at the sound already, so that this takes no more than a word.
+    QString likeliestLanguage(int threads) {
+        auto* model = m_model.get();
+        auto start = whisper_token_sot(model);
+        if (!whisper_is_multilingual(model) || whisper_decode(model, &start, 1, 0, threads) != 0) return {};
+        const float* likely = whisper_get_logits(model);
+        int best = 0;
+        for (int language = 1; language <= whisper_lang_max_id(); ++language) {
+            if (likely[whisper_token_lang(model, language)] > likely[whisper_token_lang(model, best)])
+                best = language;
+        }
+        return whisper_lang_str(best);
     }
 
     // Of the words alone, not of the marks between them.

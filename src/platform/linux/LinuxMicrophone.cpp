@@ -1,54 +1,10 @@
 #include "platform/linux/LinuxMicrophone.h"
 
-#include "platform/linux/SoundServer.h"
-
 #include <condition_variable>
 
 namespace orvane {
 
 namespace {
-
-constexpr auto cancelledInput = "orvane_microphone";
-
-void unloadEchoCancellers(SoundServer& server) {
-    std::vector<uint32_t> modules;
-    server.finish(pa_context_get_module_info_list(
-        server.context(),
-        [](pa_context*, const pa_module_info* info, int, void* modules) {
-            if (info && QByteArray(info->argument).contains(cancelledInput))
-                static_cast<std::vector<uint32_t>*>(modules)->push_back(info->index);
-        },
-        &modules));
-    for (auto module : modules)
-        server.finish(pa_context_unload_module(server.context(), module, nullptr, nullptr));
-}
-
-// Puts the server's echo canceller between the microphone and us, until this object goes.
-class EchoCanceller {
-public:
-    EchoCanceller() {
-        auto defaults = m_server.defaults();
-        if (defaults.output.isEmpty()) throw Error("sound", 0, "There is no sound output.");
-        auto arguments =
-            "aec_method=webrtc source_name=" + QByteArray(cancelledInput)
-            + " sink_name=" + LinuxMicrophone::cancelledOutput + " source_master=" + defaults.input
-            + " sink_master=" + defaults.output
-            + (defaults.isPipeWire ? " aec_args=webrtc.gain_control=false"
-                                   : " aec_args=\"analog_gain_control=0 digital_gain_control=0\"");
-        uint32_t module = PA_INVALID_INDEX;
-        m_server.finish(pa_context_load_module(
-            m_server.context(), "module-echo-cancel", arguments,
-            [](pa_context*, uint32_t index, void* module) { *static_cast<uint32_t*>(module) = index; },
-            &module));
-        if (module == PA_INVALID_INDEX) throw Error("sound", 0, "The sound server cancels no echo.");
-    }
-    EchoCanceller(const EchoCanceller&) = delete;
-    ~EchoCanceller() { unloadEchoCancellers(m_server); }
-
-private:
-    // A visit of its own: it must be able to tidy up after a stop.
-    SoundServer m_server;
-};
 
 class Recording {
 public:
@@ -69,13 +25,15 @@ public:
                                     .minreq = anySize,
                                     .fragsize = pieceLength * sizeof(float)};
         m_stream = pa_stream_new(server.context(), "Voice", &format, &first);
-        bool ready =
-            m_stream && pa_stream_connect_record(m_stream, source, &pieces, PA_STREAM_ADJUST_LATENCY) == 0
-            && server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
-            && isRunning();
-        if (ready) return;
+        bool isAsked =
+            m_stream && pa_stream_connect_record(m_stream, source, &pieces, PA_STREAM_ADJUST_LATENCY) == 0;
+        bool isAnswered = isAsked && server.waitUntil([this] {
+            return pa_stream_get_state(m_stream) != PA_STREAM_CREATING;
+        });
+        if (isAnswered && isRunning()) return;
         end();
-        throw Error("sound", 0, "The microphone cannot be opened.");
+        throw Error("sound", isAsked && !isAnswered ? Microphone::tooSlow : 0,
+                    "The microphone cannot be opened.");
     }
     Recording(const Recording&) = delete;
     ~Recording() { end(); }
@@ -150,41 +108,56 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
         waitForServer(stop);
         return tellOfChange();
     }
-    // One whose Orvane was killed would go on listening.
-    unloadEchoCancellers(server);
-    std::optional<EchoCanceller> canceller;
     std::optional<Recording> recording;
+    auto end = qScopeGuard([this] { m_canceller.end(); });
     try {
         if (!hasMicrophone(server)) throw Error("sound", 0, "There is no microphone.");
         // Without an output there is no echo yet. One that comes is a change.
-        if (options.voiceProcessing && !server.defaults().output.isEmpty()) canceller.emplace();
-        recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
+        m_canceller.begin(server, options.voiceProcessing && !server.defaults().output.isEmpty());
+        recording.emplace(server, nullptr, listener);
         started.finish();
     } catch (const Error&) {
         started.fail(std::current_exception());
     }
 
     // Also without a microphone: one may be plugged in.
-    bool mayHaveChanged = false;
+    bool mayHaveChanged = true;
     pa_context_set_subscribe_callback(
         server.context(),
         [](pa_context*, pa_subscription_event_type_t, uint32_t, void* changed) {
             *static_cast<bool*>(changed) = true;
         },
         &mayHaveChanged);
-    server.finish(pa_context_subscribe(server.context(), PA_SUBSCRIPTION_MASK_SERVER, nullptr, nullptr));
+    constexpr auto changes =
+        pa_subscription_mask_t(PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK_INPUT);
+    server.finish(pa_context_subscribe(server.context(), changes, nullptr, nullptr));
     auto defaults = server.defaults();
     auto somethingHappens = [&] {
         if (recording) recording->read();
         return mayHaveChanged || !server.isConnected() || (recording && !recording->isRunning());
     };
+    bool isCancelling = false;
+    m_canceller.rest(server);
     while (true) {
-        if (!server.waitUntil(somethingHappens, 1h)) continue;
-        bool isOver = !server.isConnected() || (recording && !recording->isRunning());
-        auto now = isOver ? defaults : server.defaults();
+        // Orvane pauses between its sentences.
+        bool isCalm = !server.waitUntil(somethingHappens, isCancelling ? Duration(2s) : Duration(1h));
+        if (!server.isConnected() || (recording && !recording->isRunning())) return tellOfChange();
         mayHaveChanged = false;
-        if (isOver || now != std::exchange(defaults, now)) tellOfChange();
-        if (isOver) return;
+        bool speaks = options.voiceProcessing && recording && m_canceller.isAtWork();
+        if (speaks != isCancelling && (speaks || isCalm)) {
+            isCancelling = speaks;
+            try {
+                recording.reset();
+                recording.emplace(server, speaks ? EchoCanceller::input : nullptr, listener);
+            } catch (const Error&) {
+                return tellOfChange();
+            }
+            if (!speaks) m_canceller.rest(server);
+        }
+        auto now = server.defaults();
+        // Some servers take the newest microphone for the default one.
+        bool isCanceller = now.input == EchoCanceller::input || now.output == EchoCanceller::output;
+        if (!isCanceller && now != std::exchange(defaults, now)) tellOfChange();
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/Worker.h"
 #include "platform/Microphone.h"
+#include "platform/linux/EchoCanceller.h"
 
 #include <QObject>
 
@@ -12,15 +13,12 @@ namespace orvane {
 
 class LinuxMicrophone : public Microphone {
 public:
+    explicit LinuxMicrophone(EchoCanceller& canceller) : m_canceller(canceller) {}
     ~LinuxMicrophone() override;
 
     Task<bool> exists() override;
     Task<> start(Options options, Listener listener) override;
     void stop() override;
-
-    // What is played into this output, the echo canceller takes out of the microphone again. It is there while the
-    // microphone runs with voice processing.
-    static constexpr auto cancelledOutput = "orvane_speaker";
 
 private:
     // Lets sound through until it is closed; then nobody is being told any more.
@@ -33,6 +31,7 @@ private:
     void listen(const Options& options, const Listener& listener, const Completion<>& started,
                 std::stop_token stop);
 
+    EchoCanceller& m_canceller;
     std::shared_ptr<Door> m_door;
     // After a stop it still tidies up, which the main thread does not wait for: the next one does.
     std::jthread m_thread;

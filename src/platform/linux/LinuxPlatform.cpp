@@ -120,8 +120,9 @@ struct LinuxPlatform::Parts {
     LinuxHandPose handPose;
     LinuxFingerprint fingerprint;
     LinuxSound sound;
-    LinuxMicrophone microphone;
-    LinuxSpeechOutput speechOutput;
+    EchoCanceller echoCanceller;
+    LinuxMicrophone microphone{echoCanceller};
+    LinuxSpeechOutput speechOutput{echoCanceller};
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
     EvolutionContacts contacts;

@@ -2,8 +2,6 @@
 
 #include "base/Descriptor.h"
 #include "platform/linux/ChildProcess.h"
-#include "platform/linux/LinuxMicrophone.h"
-#include "platform/linux/SoundServer.h"
 
 #include <QFileInfo>
 #include <QtEndian>
@@ -107,11 +105,9 @@ struct Sound {
 
 class Playing {
 public:
-    Playing(SoundServer& server, const Sound& sound) : m_server(server), m_sound(sound) {
+    Playing(SoundServer& server, const Sound& sound, const char* output) : m_server(server), m_sound(sound) {
         const pa_sample_spec format{.format = PA_SAMPLE_S16LE, .rate = sound.rate(), .channels = 1};
         m_stream = pa_stream_new(server.context(), "Voice", &format, nullptr);
-        // Where the echo canceller hears it too.
-        auto* output = exists(LinuxMicrophone::cancelledOutput) ? LinuxMicrophone::cancelledOutput : nullptr;
         if (m_stream && connect(output)) return;
         end();
         throw Error("sound", 0, "There is no sound output.");
@@ -129,16 +125,6 @@ public:
 
 private:
     bool isRunning() const { return pa_stream_get_state(m_stream) == PA_STREAM_READY; }
-    bool exists(const char* output) {
-        bool found = false;
-        m_server.finish(pa_context_get_sink_info_by_name(
-            m_server.context(), output,
-            [](pa_context*, const pa_sink_info* info, int, void* found) {
-                if (info) *static_cast<bool*>(found) = true;
-            },
-            &found));
-        return found;
-    }
     bool connect(const char* output) {
         // So much is on its way at a time: more would delay the end, and less could break off while others work.
         constexpr uint32_t anySize = uint32_t(-1);
@@ -191,11 +177,14 @@ Task<std::vector<SpeechOutput::Voice>> LinuxSpeechOutput::voices() {
 
 Task<> LinuxSpeechOutput::say(Utterance utterance, std::stop_token stop) {
     return m_worker.run(
-        [utterance = std::move(utterance), stop] {
+        [this, utterance = std::move(utterance), stop] {
             Sound sound(utterance);
             SoundServer server(stop);
             if (!server.isConnected()) throw Error("sound", 0, "No sound service runs.");
-            Playing(server, sound).finish();
+            // Where the echo canceller hears it too.
+            auto* output = m_canceller.beginSpeech(server);
+            auto end = qScopeGuard([this] { m_canceller.endSpeech(); });
+            Playing(server, sound, output).finish();
         },
         stop);
 }

@@ -242,7 +242,7 @@ struct Ear {
         constexpr size_t piece = 683;
         for (size_t at = 0; at + piece <= sound.size(); at += piece) {
             Samples samples(sound.begin() + long(at), sound.begin() + long(at + piece));
-            auto wake = co_await listener.feed(std::move(samples), {});
+            auto wake = co_await listener.feed(std::move(samples), AppLanguage::en, {});
             if (wake) calls.push_back(wake->transcript);
         }
         co_return calls;
