@@ -350,9 +350,9 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
-    auto wanted = HonestyFilter::otherDeeds(tool->nature, m_scope);
-    if (wanted && m_scope->part<Doubts>().isNew(call.name)) {
-        auto doubt = ToolResult::failed("Not done yet: they speak of " + *wanted + ". If " + call.name
+    auto odd = HonestyFilter::doubt(tool->nature, m_scope);
+    if (odd && m_scope->part<Doubts>().isNew(call.name)) {
+        auto doubt = ToolResult::failed("Not done yet: " + *odd + ". If " + call.name
                                         + " is right for that, call it again.");
         noteFinished({call, doubt, tool});
         addExchange(reply, call, doubt.output);

@@ -41,8 +41,9 @@ struct Doubt {
 };
 std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, AppLanguage language);
 
-// What the task speaks of, where a tool does something else: the sound, for somebody who wants the next song.
-std::optional<QString> otherDeeds(const ToolNature& tool, const RequestScope& scope);
+// What looks odd about a tool for the understood task: it changes something for a question, or the sound for somebody who wants
+// the next song.
+std::optional<QString> doubt(const ToolNature& tool, const RequestScope& scope);
 
 // It says that something was not, or cannot be, done: the person knows.
 bool ownsUp(const QString& answer);
