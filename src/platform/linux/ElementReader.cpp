@@ -80,6 +80,11 @@ static bool canBeTicked(AtSpi::Role role) {
            || role == AtSpi::Role::radioMenuItem;
 }
 
+static bool isMenuEntry(AtSpi::Role role) {
+    return role == AtSpi::Role::menu || role == AtSpi::Role::menuItem || role == AtSpi::Role::checkMenuItem
+           || role == AtSpi::Role::radioMenuItem;
+}
+
 static bool isDialog(AtSpi::Role role) {
     return role == AtSpi::Role::dialog || role == AtSpi::Role::alert || role == AtSpi::Role::fileChooser;
 }
@@ -188,8 +193,10 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
                       && (reading->role == AtSpi::Role::filler || reading->role == AtSpi::Role::scrollPane);
     if (states.isGone() && !isPlainBox) return reading->then({});
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool isHidden = !states.has(State::visible)
-                    || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    bool saysWhetherShown = !isGtk4 && !(isGtk2 && isMenuEntry(reading->role));
+    bool isHidden =
+        !states.has(State::visible)
+        || (saysWhetherShown && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     isHidden = isHidden && !reading->place.isInMenu;
     // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
     reading->isHiddenBox =
@@ -505,6 +512,11 @@ void ElementReader::readWritten(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::tell;
     auto text = reading->facts.value.value_or("");
     reading->facts.value = QString(text).remove(elementInText);
+    // Chromium tells the texts of a box once more, each as an element in its place: among the prices of a list each stands beside
+    // what it belongs to.
+    bool areElements =
+        text.count(elementInText) > 0 && qsizetype(reading->children.size()) > text.count(elementInText);
+    if (areElements && reading->facts.role == Role::group) reading->facts.value.reset();
     bool holdsMore = isWritable(reading->role, reading->states) && text.contains(elementInText);
     if (!holdsMore) return tell(reading);
     reading->written.text = text;
@@ -567,12 +579,13 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     }
     // Firefox calls it by all that stands in it, lists within lists included.
     if (says && reading->isItemOfText) facts.title.clear();
-    // The cells of a sheet are called by their places: "B2".
     if (reading->role == AtSpi::Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
-        // Of the empty ones the first stays, for somebody who begins a new sheet.
+        // The cells of a sheet are called by their places, "B5", whatever stands in them. Of the empty ones the first stays, for
+        // somebody who begins a new sheet.
+        bool isOfSheet = m_firstCell.has_value();
         bool isKept = facts.focused || reading->element == m_firstCell;
-        if (!says && facts.value && !isKept) return reading->then({});
-        if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
+        if (isOfSheet && !says && !isKept) return reading->then({});
+        if (says && (isOfSheet || !facts.title.contains(*facts.value))) facts.title += " " + *facts.value;
     }
     if (facts.title.isEmpty()) {
         bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);

@@ -8,11 +8,10 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDeadlineTimer>
-#include <QElapsedTimer>
-#include <QThread>
 
 #include <algorithm>
 #include <mutex>
+#include <span>
 
 #include <libintl.h>
 
@@ -47,15 +46,14 @@ private:
 
     QDBusConnection connection();
     std::vector<ElementHandle> apps(int pid);
-    // Those of an app that has not told of itself yet, once it is left the time for it.
-    std::vector<ElementHandle> lateApps(int pid);
     // The first that fits, the outermost first, among what is shown.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
-    int mainAction(const ElementHandle& element);
+    int clickAction(const ElementHandle& element, bool isFolded);
+    bool isOfSheet(const ElementHandle& cell);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
@@ -63,6 +61,7 @@ private:
     // What an app's toolkit does in its own way.
     struct Toolkit {
         QString name;
+        bool isGtk2 = false;
         bool isGtk4 = false;
     };
     Toolkit toolkit(const ElementHandle& element);
@@ -86,8 +85,6 @@ private:
 
     const XServer& m_server;
     const LinuxDisplays& m_displays;
-    // By its process, since when an app has told nothing.
-    std::map<int, QElapsedTimer> m_silent;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
     // By the app's address: looked at first when somebody asks again what has the keyboard.
@@ -126,43 +123,17 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
     return found;
 }
 
-// GTK 4 tells of an app as soon as that has nothing else to do, which one that moves all the time never has on a slow
-// computer. Minimised, it draws nothing.
-std::vector<ElementHandle> LinuxAccessibility::Bus::lateApps(int pid) {
-    constexpr int usual = 1000, longest = 1000;
-    auto [silent, isNew] = m_silent.try_emplace(pid);
-    if (isNew) silent->second.start();
-    // Once for each.
-    if (!silent->second.isValid() || silent->second.elapsed() < usual) return {};
-    silent->second.invalidate();
-    auto isGtk = [this](const XWindow& window) {
-        return m_server.numbers(window.id, "_NET_WM_SYNC_REQUEST_COUNTER").size() == 2;
-    };
-    auto windows = m_server.windows();
-    std::erase_if(windows, [&](const XWindow& window) { return window.pid != pid || !window.onScreen; });
-    auto inFront = m_server.activeWindow();
-    if (windows.size() != 1 || windows.front().id == inFront || !isGtk(windows.front())) return {};
-    m_server.request("WM_CHANGE_STATE", windows.front().id);
-    std::vector<ElementHandle> found;
-    for (QDeadlineTimer end(longest); found.empty() && !end.hasExpired(); found = apps(pid))
-        QThread::msleep(50);
-    m_server.restore(windows.front().id);
-    return found;
-}
-
 std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     struct Known {
         ElementHandle handle;
         States states;
         QString title;
-        // The window manager's place for it, the one in front first.
+        // The window manager's place for it: 1 for the one in front. 0 while it is not known there.
         size_t place = 0;
     };
     std::deque<Known> all;
     AtSpi::Questions questions(connection());
-    auto known = apps(pid);
-    if (known.empty()) known = lateApps(pid);
-    for (const auto& app : known) {
+    for (const auto& app : apps(pid)) {
         questions.ask(app, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
             for (auto& handle : AtSpi::handles(answer)) all.push_back({std::move(handle)});
         });
@@ -185,7 +156,7 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     // Both tell of the older ones first, which tells apart those with the same title. GTK 3 calls a question otherwise than its
     // window is called: what is left is for those.
     std::map<xcb_window_t, std::pair<QString, size_t>> places;
-    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 1};
+    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 2};
     for (bool byTitle : {true, false}) {
         for (auto& window : all) {
             if (window.place != 0) continue;
@@ -196,11 +167,19 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
             places.erase(place);
         }
     }
-    // Behind others some still call the window active from which they opened a menu.
-    bool isInFront = std::ranges::count(stacked, m_server.activeWindow(), &XWindow::id) > 0;
+    // Chromium goes on calling a window active that the person has left, so the window manager is believed. Of a window that it
+    // calls otherwise, and of a list that has opened from a toolbar, only the app can tell.
+    auto front = std::ranges::find(stacked, m_server.activeWindow(), &XWindow::id);
+    bool isAppInFront = front != stacked.end();
+    bool isKnown =
+        isAppInFront && !front->title.isEmpty() && std::ranges::count(all, front->title, &Known::title) == 1;
     for (auto& window : all) {
-        if (window.place == 0) window.place = stacked.size() + 1;
-        if (isInFront && window.states.has(State::active)) window.place = 0;
+        bool isActive = isAppInFront && window.states.has(State::active);
+        if (window.place == 0) {
+            window.place = isActive ? 0 : stacked.size() + 2;
+        } else if (isKnown ? window.title == front->title : isActive) {
+            window.place = 1;
+        }
     }
     std::ranges::stable_sort(all, {}, &Known::place);
     std::vector<ElementHandle> handles;
@@ -312,6 +291,7 @@ LinuxAccessibility::Bus::Toolkit LinuxAccessibility::Bus::toolkit(const ElementH
     questions.property(app, "org.a11y.atspi.Application", "Version",
                        [&](const QVariant& answer) { version = answer.toString(); });
     questions.finish();
+    found.isGtk2 = found.name == "GAIL";
     found.isGtk4 = found.name.compare("gtk", Qt::CaseInsensitive) == 0 && version.startsWith("4.");
     // One that is busy is asked again.
     if (found.name.isEmpty()) return found;
@@ -457,6 +437,19 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
+// Browsers call a cell by the link, the button or the field that stands in it.
+static void nameCellsOnce(ElementTree& tree) {
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& cell = tree.elements[i];
+        auto inside = std::span(tree.elements).subspan(i + 1, size_t(cell.end) - i - 1);
+        bool isTold =
+            std::ranges::any_of(inside, [&](const ElementFacts& one) { return one.label() == cell.label(); });
+        if (cell.role != Role::cell || !isTold) continue;
+        cell.role = Role::group;
+        cell.title.clear();
+    }
+}
+
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
     static const std::set<Role> scrolls{Role::webArea, Role::scrollArea};
@@ -466,6 +459,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    reader.isGtk2 = toolkit(root).isGtk2;
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.isQt = toolkit(root).name == "Qt";
     reader.showsPages = toolkit(root).name == "Gecko";
@@ -520,6 +514,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     markScrolling(tree);
     markWindowButtons(tree);
     nameFromAround(tree);
+    nameCellsOnce(tree);
     return tree;
 }
 
@@ -540,7 +535,7 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::parent(const ElementHandle
 std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const ElementHandle& list) {
     constexpr size_t most = 1000;
     static const std::set<AtSpi::Role> entries{AtSpi::Role::menuItem, AtSpi::Role::listItem,
-                                               AtSpi::Role::tableCell};
+                                               AtSpi::Role::tableCell, AtSpi::Role::pageTab};
     struct Seen {
         Choice choice;
         AtSpi::Role role = AtSpi::Role(0);
@@ -597,22 +592,49 @@ bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& i
     return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
 }
 
-// The first, but for tabs and menu buttons of Qt: that one only gives them the keyboard.
-int LinuxAccessibility::Bus::mainAction(const ElementHandle& element) {
-    QString first;
+// The action that does what a click does; -1 when the app offers none. GTK 4 lists among them what its keys do
+// ("clipboard.copy", "listitem.scroll-to"), Qt gives the keyboard or changes a switch without telling its app, and the rows of
+// GTK's lists only unfold, or open as if they were clicked twice.
+int LinuxAccessibility::Bus::clickAction(const ElementHandle& element, bool isFolded) {
+    constexpr int most = 10;
+    static const std::set<QString> others{"SetFocus", "Toggle", "edit"};
+    std::vector<QString> names(
+        size_t(std::clamp(property(element, AtSpi::action, "NActions").toInt(), 0, most)));
     AtSpi::Questions questions(connection());
-    questions.ask(element, AtSpi::action, "GetName", {0},
-                  [&](const QVariant& name) { first = name.toString(); });
+    for (size_t i = 0; i < names.size(); ++i) {
+        questions.ask(element, AtSpi::action, "GetName", {int(i)},
+                      [&names, i](const QVariant& name) { names[i] = name.toString(); });
+    }
     questions.finish();
-    return first == "SetFocus" ? 1 : 0;
+    bool isRow = std::ranges::count(names, "expand or contract") > 0;
+    if (isRow) return isFolded ? 0 : -1;
+    auto isClick = [](const QString& name) { return !others.contains(name) && !name.contains('.'); };
+    auto found = std::ranges::find_if(names, isClick);
+    return found == names.end() ? -1 : int(found - names.begin());
 }
 
-// The action of a field is what Return does there: it would send a message. So a field only gets the keyboard.
+bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
+    auto table = parent(cell);
+    if (!table) return false;
+    bool isManaging = false;
+    AtSpi::Questions questions(connection());
+    questions.ask(*table, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
+        isManaging = States(answer).has(State::managesDescendants);
+    });
+    questions.finish();
+    return isManaging
+           && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
+}
+
+// The action of a field is what Return does there: it would send a message. So a field only gets the keyboard, and so does the
+// cell of a sheet, which chooses it.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
     if (ElementRoles::editable.contains(facts->role)) return focus(element);
-    return act(element, AtSpi::action, "DoAction", {mainAction(element)});
+    int action = clickAction(element, facts->isFolded);
+    if (action < 0) return facts->role == Role::cell && isOfSheet(element) && focus(element);
+    return act(element, AtSpi::action, "DoAction", {action});
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
