@@ -162,6 +162,7 @@ private:
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
     Task<bool> openMenu();
+    Task<bool> click();
     Task<bool> pressInFront();
     Task<bool> clickInFront();
     bool showsSameWindow() const;
@@ -238,7 +239,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
         co_return std::nullopt;
     }
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
-    bool clicked = co_await m_services.screen.click(m_target.node, m_scope);
+    bool clicked = co_await click();
     // Some desktops keep the pointer from programs.
     auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!clicked && !reason.isEmpty())
@@ -269,6 +270,14 @@ Task<> Click::readClosedMenu() {
     }
 }
 
+// A box that is ticked in its title takes a click only there, and a key wherever it is.
+Task<bool> Click::click() {
+    bool isBox = isSwitch(m_target) && m_target.end > m_target.index + 1;
+    if (!isBox) co_return co_await m_services.screen.click(m_target.node, m_scope);
+    bool isFocused = co_await m_target.node.focus(m_scope.stop);
+    co_return isFocused&& m_services.screen.pointer.key(Qt::Key_Space, m_scope);
+}
+
 // The cells of a sheet take a press only there.
 Task<bool> Click::pressInFront() {
     bool isPressed = co_await m_target.node.press(m_scope.stop);
@@ -278,7 +287,7 @@ Task<bool> Click::pressInFront() {
 }
 
 Task<bool> Click::clickInFront() {
-    bool isClicked = co_await m_services.screen.click(m_target.node, m_scope);
+    bool isClicked = co_await click();
     if (isClicked) co_await watch(700ms);
     co_return isClicked;
 }
@@ -352,6 +361,10 @@ Task<> Click::watch(Duration limit) {
                                : m_latest && m_latest->elements.size() > m_start->elements.size();
         m_showsMenu = isMenuOpen && showsMore;
         if (m_showsMenu || isDrawn || (m_change && !isMenuOpen)) co_return;
+        // Qt leaves it open when one of its entries is pressed.
+        auto app = m_services.screen.targetApp(m_scope);
+        if (m_menu && isMenuOpen && app && m_services.clock.steady() - start >= limit / 3)
+            m_services.computer.input.closeMenu(app->pid);
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (goesOn());
 }
@@ -370,7 +383,7 @@ Task<> Click::clickAgainWhereNothingChanged() {
     if (const auto* control = redrawn()) m_target = *control;
     auto now = co_await reading(m_target.node);
     if (now != m_before) co_return;
-    bool isClicked = co_await m_services.screen.click(m_target.node, m_scope);
+    bool isClicked = co_await click();
     if (isClicked) co_await watch(400ms);
 }
 

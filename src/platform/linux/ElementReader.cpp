@@ -269,8 +269,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     bool writable = isWritable(role, states);
 
     // "GtkButton", "EditorSourceView".
-    static const QRegularExpression className(
-        "^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|Button|Entry|Row|Box|Bar|Bin|Widget)$");
+    static const QRegularExpression className("^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|"
+                                              "Button|Entry|Row|Cell|Box|Bar|Bin|Widget)$");
     if (isGtk4 && facts.title.contains(className)) {
         if (facts.title == "GtkFileChooserWidget") facts.identifier = "open-panel";
         facts.title.clear();
@@ -588,13 +588,14 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
         if (says && (isOfSheet || !facts.title.contains(*facts.value))) facts.title += " " + *facts.value;
     }
     if (facts.title.isEmpty()) {
-        bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);
+        bool canBeChosen =
+            reading->states.has(State::selectable) || reading->states.has(State::focusable) || facts.focused;
         bool isTablesFrame = (facts.role == Role::row || facts.role == Role::cell) && !says && !canBeChosen;
         if (isTablesFrame) facts.role = Role::group;
         // Web pages have texts in boxes of all kinds.
         if (facts.role == Role::group && says) facts.role = Role::staticText;
         // The list of a closed choice.
-        if (facts.role == Role::menuItem) facts.role = Role::menu;
+        if (facts.role == Role::menuItem && !isGtk4) facts.role = Role::menu;
     }
     reading->then({std::move(facts), std::move(reading->children)});
 }

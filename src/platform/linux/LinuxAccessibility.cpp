@@ -437,16 +437,62 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
-// Browsers call a cell by the link, the button or the field that stands in it.
-static void nameCellsOnce(ElementTree& tree) {
+// The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
+static void nameFromBeside(ElementTree& tree) {
+    static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider};
+    std::vector<ElementTree::Element*> fields, texts;
     for (size_t i = 0; i < tree.elements.size(); ++i) {
-        auto& cell = tree.elements[i];
-        auto inside = std::span(tree.elements).subspan(i + 1, size_t(cell.end) - i - 1);
-        bool isTold =
-            std::ranges::any_of(inside, [&](const ElementFacts& one) { return one.label() == cell.label(); });
-        if (cell.role != Role::cell || !isTold) continue;
-        cell.role = Role::group;
-        cell.title.clear();
+        auto& one = tree.elements[i];
+        // Pages name theirs.
+        if (one.role == Role::webArea) i = size_t(one.end) - 1;
+        if (!one.frame || one.frame->isEmpty()) continue;
+        if (ElementRoles::editable.contains(one.role) || others.contains(one.role)) fields.push_back(&one);
+        if (one.role == Role::staticText && !one.label().isEmpty()) texts.push_back(&one);
+    }
+    for (auto* field : fields) {
+        if (!field->label().isEmpty()) continue;
+        const ElementFacts* nearest = nullptr;
+        auto lookAt = [&](const ElementFacts* one) {
+            bool isBefore = one->frame->right() <= field->frame->left() + 2
+                            && one->frame->top() < field->frame->center().y()
+                            && one->frame->bottom() > field->frame->center().y();
+            if (isBefore && (!nearest || one->frame->right() > nearest->frame->right())) nearest = one;
+        };
+        std::ranges::for_each(texts, lookAt);
+        std::ranges::for_each(fields, lookAt);
+        if (nearest && nearest->role == Role::staticText) field->title = nearest->label();
+    }
+}
+
+// GTK 4 has no names for the rows and cells of its lists, and from 4.18 on none for the entries of its menus: people know them
+// by the first text in each.
+static void nameFromInside(ElementTree& tree) {
+    static const std::set<Role> entries{Role::row, Role::cell, Role::menuItem};
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& row = tree.elements[i];
+        if (!entries.contains(row.role) || !row.label().isEmpty()) continue;
+        auto inside = std::span(tree.elements).subspan(i + 1, size_t(row.end) - i - 1);
+        auto text = std::ranges::find_if(inside, [](const ElementFacts& one) {
+            return one.role == Role::staticText && !one.label().isEmpty();
+        });
+        if (text != inside.end()) row.title = text->label();
+    }
+}
+
+// Browsers call a cell by the link, the button or the field that stands in it, and GTK 4 has the button that opens a menu in
+// another one, which does nothing.
+static void nameOnce(ElementTree& tree) {
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& around = tree.elements[i];
+        if ((around.role != Role::cell && around.role != Role::button) || around.focused) continue;
+        auto inside = std::span(tree.elements).subspan(i + 1, size_t(around.end) - i - 1);
+        bool isTold = std::ranges::any_of(inside, [&](const ElementFacts& one) {
+            return ElementRoles::actionable.contains(one.role) && one.label() == around.label();
+        });
+        if (!isTold) continue;
+        around.role = Role::group;
+        around.title.clear();
+        around.description.clear();
     }
 }
 
@@ -514,7 +560,9 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     markScrolling(tree);
     markWindowButtons(tree);
     nameFromAround(tree);
-    nameCellsOnce(tree);
+    nameFromBeside(tree);
+    if (reader.isGtk4) nameFromInside(tree);
+    nameOnce(tree);
     return tree;
 }
 
