@@ -161,6 +161,7 @@ private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
+    Task<bool> needsMenu();
     Task<bool> openMenu();
     Task<bool> click();
     Task<bool> pressInFront();
@@ -181,7 +182,7 @@ private:
     bool m_wasPressed = false;
     // In which the target stands, and whether the press has opened one.
     std::optional<ClosedMenu> m_menu;
-    bool m_showsMenu = false;
+    bool m_needsMenu = false, m_showsMenu = false;
 };
 
 Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
@@ -193,10 +194,11 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     m_scope->part<ScreenTask>().closedMenu.reset();
     auto menu = std::exchange(m_scope->part<ClosedMenu>(), ClosedMenu());
     if (menu.holds(m_target, look)) m_menu = menu;
+    if (m_menu) m_needsMenu = co_await needsMenu();
     co_await m_services.screen.notePress(m_scope);
     if (!app || (!m_menu && !look->mayOpen(m_target))) co_return co_await pressAndWatch(name);
-    // A menu would have the person's next keys: it is open while it is read, and opened again for a press on one of its entries.
-    // What stands in a window of its own, as the colours of a toolbar do, takes only the pointer.
+    // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards. What
+    // stands in a window of its own, as the colours of a toolbar do, takes only the pointer.
     bool staysBehind = !m_menu || m_target.role == Role::menuItem;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = staysBehind};
     if (m_target.parent && look->element(*m_target.parent)->role == Role::menuBar)
@@ -215,6 +217,13 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     }
 }
 
+// Another menu opens only in an open one, and some apps make their menus anew each time.
+Task<bool> Click::needsMenu() {
+    auto now = co_await m_target.node.read();
+    auto entries = co_await m_services.computer.accessibility.choices(m_target.node.handle());
+    co_return !now || !entries.empty();
+}
+
 Task<bool> Click::openMenu() {
     auto found = co_await m_menu->reopen(m_target, m_services.screen, m_services.clock, m_scope);
     if (!found) co_return false;
@@ -227,12 +236,13 @@ Task<bool> Click::openMenu() {
 
 Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool isOpen = true;
-    if (m_menu) isOpen = co_await openMenu();
-    if (!isOpen) co_return "Not clicked: the menu of " + name + " does not open again. Call look_at_screen.";
-    bool hasPlace = m_frame && !m_frame->isEmpty();
+    if (m_needsMenu) isOpen = co_await openMenu();
     bool isDrawnOnly = !ElementRoles::actionable.contains(m_target.role)
                        && (ElementRoles::text.contains(m_target.role) || m_start->isLabelledBox(m_target));
-    if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
+    if (isOpen && !isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
+    if (!m_wasPressed && m_menu && !m_needsMenu) isOpen = co_await openMenu();
+    if (!isOpen) co_return "Not clicked: the menu of " + name + " does not open again. Call look_at_screen.";
+    bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
         co_await readClosedMenu();
@@ -361,10 +371,6 @@ Task<> Click::watch(Duration limit) {
                                : m_latest && m_latest->elements.size() > m_start->elements.size();
         m_showsMenu = isMenuOpen && showsMore;
         if (m_showsMenu || isDrawn || (m_change && !isMenuOpen)) co_return;
-        // Qt leaves it open when one of its entries is pressed.
-        auto app = m_services.screen.targetApp(m_scope);
-        if (m_menu && isMenuOpen && app && m_services.clock.steady() - start >= limit / 3)
-            m_services.computer.input.closeMenu(app->pid);
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (goesOn());
 }

@@ -42,21 +42,23 @@ Task<std::optional<ClosedMenu::Found>> ClosedMenu::reopen(Element entry, ScreenS
     auto path = m_openers;
     path.push_back(entry);
     for (size_t i = 0; i < path.size(); ++i) {
-        SnapshotPointer look;
-        std::optional<Element> found;
+        bool isEntry = i + 1 == path.size();
+        std::optional<ElementFacts> now;
+        if (!isEntry) now = co_await path[i].node.read();
+        std::optional<Found> found;
+        if (now) found = Found{m_window, path[i]};
         for (auto start = clock.steady(); !found && clock.steady() - start < longest;) {
             try {
-                look = co_await screen.look(scope);
-                found = find(path[i], *look);
+                auto look = co_await screen.look(scope);
+                if (auto element = find(path[i], *look)) found = Found{look, *element};
             } catch (const ScreenFailure&) {
                 // Between two menus there is nothing to see.
             }
             if (!found) co_await clock.sleep(80ms, scope.stop);
         }
-        if (!found) co_return std::nullopt;
-        if (i + 1 == path.size()) co_return Found{look, *found};
-        bool isPressed = co_await found->node.press(scope.stop);
-        if (!isPressed) isPressed = co_await screen.click(found->node, scope);
+        if (!found || isEntry) co_return found;
+        bool isPressed = co_await found->element.node.press(scope.stop);
+        if (!isPressed) isPressed = co_await screen.click(found->element.node, scope);
         if (!isPressed) co_return std::nullopt;
     }
     co_return std::nullopt;

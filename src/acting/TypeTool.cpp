@@ -186,6 +186,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
                                      + ", not where the person agreed to. Ask again with type_text.");
     }
 
+    scope->part<ScreenTask>().written.reset();
     auto app = services.screen.targetApp(scope);
     TextInserter::Outcome outcome;
     try {

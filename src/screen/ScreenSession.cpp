@@ -540,9 +540,7 @@ Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {
 }
 
 void ScreenSession::noteTyped(const UINode& field, const QString& text, const RequestScope& scope) {
-    auto& task = scope->part<ScreenTask>();
-    task.typed.push_back({field, text, targetApp(scope)});
-    task.written = field;
+    scope->part<ScreenTask>().typed.push_back({field, text, targetApp(scope)});
 }
 
 // ---- Getting an app ready

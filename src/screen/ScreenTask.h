@@ -65,7 +65,7 @@ struct ScreenTask {
         return std::any_of(typed.begin(), typed.end(), [&](const Typed& one) { return one.field == field; });
     }
 
-    // The last of them, until something else is pressed.
+    // The field that was filled last, until anything else is done.
     std::optional<UINode> written;
 
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".

@@ -439,7 +439,7 @@ static void nameFromAround(ElementTree& tree) {
 
 // The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
 static void nameFromBeside(ElementTree& tree) {
-    static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider};
+    static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider, Role::checkBox};
     std::vector<ElementTree::Element*> fields, texts;
     for (size_t i = 0; i < tree.elements.size(); ++i) {
         auto& one = tree.elements[i];
@@ -450,7 +450,7 @@ static void nameFromBeside(ElementTree& tree) {
         if (one.role == Role::staticText && !one.label().isEmpty()) texts.push_back(&one);
     }
     for (auto* field : fields) {
-        if (!field->label().isEmpty()) continue;
+        if (!field->title.isEmpty() || !field->placeholder.isEmpty()) continue;
         const ElementFacts* nearest = nullptr;
         auto lookAt = [&](const ElementFacts* one) {
             bool isBefore = one->frame->right() <= field->frame->left() + 2

@@ -49,7 +49,8 @@ protected:
         Typist person("the quick brown fox jumps over the lazy dog ", pause);
         EXPECT_TRUE(runUntil([&] { return call("look_at_screen").output.contains(menu) && find(menu); }));
         EXPECT_TRUE(click(menu).contains(entry));
-        EXPECT_TRUE(click(entry).startsWith("Clicked"));
+        auto clicked = click(entry);
+        EXPECT_TRUE(clicked.startsWith("Clicked")) << qPrintable(clicked);
         call("look_at_screen");
         const auto* page = find({}, Role::textArea);
         ASSERT_TRUE(page);

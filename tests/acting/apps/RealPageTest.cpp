@@ -129,7 +129,7 @@ TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
             }), 200);</script>)page"};
     site.pages["/turned"] = {.status = "404 Not Found"};
     open();
-    ASSERT_TRUE(comes("• wedding-photos.zip")) << seen.toStdString();
+    ASSERT_TRUE(comes("wedding-photos.zip")) << seen.toStdString();
     onPreview = [this](const ApprovalQueue::Pending& pending) {
         EXPECT_TRUE(pending.call.arguments.text("summary").endsWith("old-draft.txt"))
             << pending.call.arguments.text("summary").toStdString();
