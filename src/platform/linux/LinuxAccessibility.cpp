@@ -437,6 +437,15 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
+// A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text or the sheet has it.
+static void markKeyboard(ElementTree& tree) {
+    auto hasText = [](const ElementFacts& one) {
+        return one.focused && (ElementRoles::editable.contains(one.role) || one.role == Role::cell);
+    };
+    if (std::ranges::none_of(tree.elements, hasText)) return;
+    for (auto& one : tree.elements) one.focused = one.focused && !ElementRoles::acts(one.role);
+}
+
 // The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
 static void nameFromBeside(ElementTree& tree) {
     static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider, Role::checkBox};
@@ -559,6 +568,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     }
     markScrolling(tree);
     markWindowButtons(tree);
+    markKeyboard(tree);
     nameFromAround(tree);
     nameFromBeside(tree);
     if (reader.isGtk4) nameFromInside(tree);
