@@ -52,7 +52,7 @@ private:
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
-    int clickAction(const ElementHandle& element, bool isFolded);
+    std::vector<QString> actions(const ElementHandle& element);
     bool isOfSheet(const ElementHandle& cell);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
@@ -650,12 +650,9 @@ bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& i
     return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
 }
 
-// The action that does what a click does; -1 when the app offers none. GTK 4 lists among them what its keys do
-// ("clipboard.copy", "listitem.scroll-to"), Qt gives the keyboard or changes a switch without telling its app, and the rows of
-// GTK's lists only unfold, or open as if they were clicked twice.
-int LinuxAccessibility::Bus::clickAction(const ElementHandle& element, bool isFolded) {
+// The names of what can be done to it.
+std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& element) {
     constexpr int most = 10;
-    static const std::set<QString> others{"SetFocus", "Toggle", "edit"};
     std::vector<QString> names(
         size_t(std::clamp(property(element, AtSpi::action, "NActions").toInt(), 0, most)));
     AtSpi::Questions questions(connection());
@@ -664,11 +661,7 @@ int LinuxAccessibility::Bus::clickAction(const ElementHandle& element, bool isFo
                       [&names, i](const QVariant& name) { names[i] = name.toString(); });
     }
     questions.finish();
-    bool isRow = std::ranges::count(names, "expand or contract") > 0;
-    if (isRow) return isFolded ? 0 : -1;
-    auto isClick = [](const QString& name) { return !others.contains(name) && !name.contains('.'); };
-    auto found = std::ranges::find_if(names, isClick);
-    return found == names.end() ? -1 : int(found - names.begin());
+    return names;
 }
 
 bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
@@ -684,15 +677,26 @@ bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
            && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
 }
 
-// The action of a field is what Return does there: it would send a message. So a field only gets the keyboard, and so does the
-// cell of a sheet, which chooses it.
+// By the action that does what a click does. GTK 4 lists among them what its keys do ("clipboard.copy", "listitem.scroll-to"), and
+// Qt gives the keyboard, or changes a switch without telling its app.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
+    static const std::set<QString> others{"SetFocus", "Toggle"};
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
+    // The action of a field is what Return does there: it would send a message.
     if (ElementRoles::editable.contains(facts->role)) return focus(element);
-    int action = clickAction(element, facts->isFolded);
-    if (action < 0) return facts->role == Role::cell && isOfSheet(element) && focus(element);
-    return act(element, AtSpi::action, "DoAction", {action});
+    auto names = actions(element);
+    auto does = [&](int action) { return act(element, AtSpi::action, "DoAction", {action}); };
+    auto unfolding = std::ranges::find(names, "expand or contract");
+    if (unfolding != names.end()) {
+        // A row of GTK's lists. The others open it, as if it were clicked twice: only a click chooses it.
+        if (facts->isFolded) does(int(unfolding - names.begin()));
+        return false;
+    }
+    auto isClick = [](const QString& name) { return !others.contains(name) && !name.contains('.'); };
+    auto found = std::ranges::find_if(names, isClick);
+    if (found != names.end()) return does(int(found - names.begin()));
+    return facts->role == Role::cell && isOfSheet(element) && focus(element);
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
