@@ -50,9 +50,11 @@ static const Element* focusedIn(const ScreenSnapshot& look) {
 
 // The field that was just written has the next key, although it may have got its text without the keyboard.
 static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope& scope) {
-    const auto& written = scope->part<ScreenTask>().written;
-    auto index = written ? look.index(*written) : std::nullopt;
-    return index ? look.element(*index) : focusedIn(look);
+    const auto& task = scope->part<ScreenTask>();
+    auto index = task.written ? look.index(*task.written) : std::nullopt;
+    if (index) return look.element(*index);
+    auto sheet = std::ranges::find(look.elements, Role::table, &Element::role);
+    return task.writesCell && sheet != look.elements.end() ? &*sheet : focusedIn(look);
 }
 
 // ---- What a key would do
@@ -149,7 +151,10 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
         co_await services.clock.sleep(50ms, scope.stop);
     }
     bool isPressed = services.screen.pointer.key(key, scope);
-    if (isPressed) scope->part<ScreenTask>().written.reset();
+    if (isPressed) {
+        scope->part<ScreenTask>().written.reset();
+        scope->part<ScreenTask>().writesCell = false;
+    }
     co_return isPressed;
 }
 

@@ -276,6 +276,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
 Task<ToolResult> FieldWriter::Filling::run() {
     m_shownBefore = co_await value();
     m_scope->part<ScreenTask>().written = m_field.node;
+    m_scope->part<ScreenTask>().writesCell = false;
     if (m_shownBefore == m_text) co_return filled("Filled " + m_name + ".");
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();

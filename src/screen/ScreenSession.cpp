@@ -514,6 +514,7 @@ Task<> ScreenSession::notePress(RequestScope scope) {
     auto all = co_await windows(scope);
     auto& task = scope->part<ScreenTask>();
     task.written.reset();
+    task.writesCell = false;
     if (task.last && !task.last->elements.empty())
         task.press = {std::move(all), task.last->elements.front().node.handle(), m_clock.steady()};
 }

@@ -67,6 +67,8 @@ struct ScreenTask {
 
     // The field that was filled last, until anything else is done.
     std::optional<UINode> written;
+    // A cell of a sheet is being written: LibreOffice says of none that it has the keyboard then.
+    bool writesCell = false;
 
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;

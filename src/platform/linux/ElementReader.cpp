@@ -213,7 +213,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     // In pixels. GTK 4 does not know where it is on the screen.
     ask(reading, AtSpi::component, "GetExtents", {knowsPlaces ? AtSpi::onScreen : AtSpi::inWindow},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
-    bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
+    bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox
+                   || (isGtk4 && role == AtSpi::Role::menuItem);
     if (isNamed || role == AtSpi::Role::staticText || role == AtSpi::Role::spinButton
         || role == AtSpi::Role::link || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
@@ -378,6 +379,15 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                 if (!reading.facts.title.isEmpty()) reading.facts.value = reading.facts.title;
                 reading.facts.title = name;
             }));
+    }
+    // From 4.18 on the entries of its menus have no name, and what names them tells only its text.
+    if (reading->namedBy && isGtk4 && facts.title.isEmpty()) {
+        constexpr int longest = 200;
+        ++reading->waiting;
+        m_questions.ask(*reading->namedBy, AtSpi::textInterface, "GetText", {0, longest},
+                        stored(reading, [](Reading& reading, const QVariant& answer) {
+                            if (reading.facts.title.isEmpty()) reading.facts.title = answer.toString();
+                        }));
     }
     // Browsers ask for that one floor down.
     if (role == AtSpi::Role::comboBox && !writable) {
@@ -595,7 +605,7 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
         // Web pages have texts in boxes of all kinds.
         if (facts.role == Role::group && says) facts.role = Role::staticText;
         // The list of a closed choice.
-        if (facts.role == Role::menuItem && !isGtk4) facts.role = Role::menu;
+        if (facts.role == Role::menuItem) facts.role = Role::menu;
     }
     reading->then({std::move(facts), std::move(reading->children)});
 }

@@ -49,6 +49,7 @@ private:
     // The first that fits, the outermost first, among what is shown.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
+    bool isToolbarButton(const ElementHandle& element);
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
@@ -67,6 +68,7 @@ private:
     Toolkit toolkit(const ElementHandle& element);
     // Dialogs of GTK 4 do not say that they are any.
     void markDialog(ElementFacts& facts, const ElementHandle& element);
+    void nameWindow(ElementFacts& window, const ElementHandle& element);
     void toPoints(ElementFacts& facts) const;
     int process(const ElementHandle& element);
     bool isBehind(const ElementHandle& element);
@@ -260,10 +262,18 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
             return states.has(State::editable) && hasKeyboard(role, states);
         });
     }
-    if (!found && isStill) return last;
-    if (!found) found = find(all.front(), 4000, hasKeyboard);
+    if (!found) found = isStill ? last : find(all.front(), 4000, hasKeyboard);
+    // Behind others its sheets and texts do not say so, and a button of a toolbar never has it for long.
+    if (!isCertain && found && isToolbarButton(*found)) found.reset();
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
+}
+
+bool LinuxAccessibility::Bus::isToolbarButton(const ElementHandle& element) {
+    auto facts = read(element);
+    auto around = facts && ElementRoles::acts(facts->role) ? parent(element) : std::nullopt;
+    facts = around ? read(*around) : std::nullopt;
+    return facts && facts->role == Role::toolbar;
 }
 
 std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
@@ -309,6 +319,13 @@ void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandl
     if (!around || !around->id.endsWith("/root")) return;
     facts.role = Role::window;
     facts.subrole = Subrole::dialog;
+}
+
+// GTK 4 calls some windows by their class, "ContactsMainWindow", and people know them by their titles.
+void LinuxAccessibility::Bus::nameWindow(ElementFacts& window, const ElementHandle& element) {
+    auto all = m_server.windows();
+    std::erase_if(all, [pid = process(element)](const XWindow& one) { return one.pid != pid; });
+    if (all.size() == 1 && !all.front().title.isEmpty()) window.title = all.front().title;
 }
 
 int LinuxAccessibility::Bus::process(const ElementHandle& element) {
@@ -437,13 +454,12 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
-// A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text or the sheet has it.
+// A button of LibreOffice's toolbars that was pressed goes on saying that it has the keyboard, while the text or the sheet has it.
 static void markKeyboard(ElementTree& tree) {
-    auto hasText = [](const ElementFacts& one) {
-        return one.focused && (ElementRoles::editable.contains(one.role) || one.role == Role::cell);
-    };
-    if (std::ranges::none_of(tree.elements, hasText)) return;
-    for (auto& one : tree.elements) one.focused = one.focused && !ElementRoles::acts(one.role);
+    for (auto& one : tree.elements) {
+        bool isInToolbar = one.parent >= 0 && tree.elements[size_t(one.parent)].role == Role::toolbar;
+        if (isInToolbar && ElementRoles::acts(one.role)) one.focused = false;
+    }
 }
 
 // The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
@@ -473,10 +489,9 @@ static void nameFromBeside(ElementTree& tree) {
     }
 }
 
-// GTK 4 has no names for the rows and cells of its lists, and from 4.18 on none for the entries of its menus: people know them
-// by the first text in each.
+// GTK 4 has no names for the rows and cells of its lists: people know them by the first text in each.
 static void nameFromInside(ElementTree& tree) {
-    static const std::set<Role> entries{Role::row, Role::cell, Role::menuItem};
+    static const std::set<Role> entries{Role::row, Role::cell};
     for (size_t i = 0; i < tree.elements.size(); ++i) {
         auto& row = tree.elements[i];
         if (!entries.contains(row.role) || !row.label().isEmpty()) continue;
@@ -563,12 +578,13 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     if (reader.isGtk4 && !tree.elements.empty()) {
         auto& window = tree.elements.front();
         markDialog(window, root);
+        if (window.role == Role::window && !window.title.isEmpty()) nameWindow(window, root);
         if (std::ranges::count(tree.elements, QString("open-panel"), &ElementFacts::identifier))
             window.identifier = "open-panel";
     }
     markScrolling(tree);
     markWindowButtons(tree);
-    markKeyboard(tree);
+    if (toolkit(root).name == "gtk") markKeyboard(tree);
     nameFromAround(tree);
     nameFromBeside(tree);
     if (reader.isGtk4) nameFromInside(tree);
