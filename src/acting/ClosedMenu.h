@@ -1,5 +1,5 @@
 // The menu that a request's last click opened. An open one would take the person's next keys, so it closes again once it was
-// read, and a click on one of its entries opens it anew.
+// read. It is opened anew for an entry that cannot be pressed in a closed one.
 //
 //     if (menu.holds(element, look)) found = co_await menu.reopen(element, screen, clock, scope);
 #pragma once

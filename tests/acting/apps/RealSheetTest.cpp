@@ -31,12 +31,17 @@ protected:
         ask("Put the marks right");
         ASSERT_TRUE(comes("B2 B")) << seen.toStdString();
     }
-    const ScreenSnapshot::Element* chosenCells() {
-        call("look_at_screen");
-        for (const auto& one : scope->part<ScreenTask>().shown->elements) {
-            if (one.role == Role::textField && one.label().isEmpty()) return &one;
-        }
-        return nullptr;
+    // The box above the sheet that shows which cells are chosen.
+    const ScreenSnapshot::Element* box(const QString& cells) {
+        const ScreenSnapshot::Element* found = nullptr;
+        runUntil([&] {
+            call("look_at_screen");
+            for (const auto& one : scope->part<ScreenTask>().shown->elements) {
+                if (one.role == Role::textField && one.value == cells) found = &one;
+            }
+            return found != nullptr;
+        });
+        return found;
     }
     QString click(const QString& label) {
         const auto* element = find(label);
@@ -46,10 +51,8 @@ protected:
 
 TEST_F(RealSheetTest, ItsCellsAndMenusAreWithinReach) {
     EXPECT_TRUE(click("A3").startsWith("Clicked"));
-    const auto* cells = chosenCells();
-    ASSERT_TRUE(cells);
-    EXPECT_EQ(cells->value, "A3") << "the first click after it has opened";
-
+    const auto* cells = box("A3");
+    ASSERT_TRUE(cells) << "the first click after it has opened goes there too";
     auto filled = call("fill", {{"element", cells->index}, {"text", "A2:A3"}});
     EXPECT_TRUE(filled.succeeded()) << filled.output.toStdString();
     EXPECT_TRUE(call("press_key", {{"key", "return"}}).succeeded());
