@@ -20,6 +20,9 @@ bool AddressBar::is(const Element& field, const ScreenSnapshot& look) {
                                "nhập một url",           "nhập url"};
     if (!ElementRoles::editable.contains(field.role)) return false;
     if (names.isIn(field.label() + " " + field.placeholder)) return true;
+    // A sheet shows there which cells are chosen, and a list of files their folder.
+    bool isBesideTable = std::ranges::count(look.elements, Role::table, &Element::role) > 0;
+    if (isBesideTable && !look.hasWebContent()) return false;
     // Mail programs search their letters there.
     bool onlySearches = field.role == Role::searchField || SendGuard::searchWords.isIn(field.label());
     return ComposeReader::isInToolbar(field, look) && !onlySearches;

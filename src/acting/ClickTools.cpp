@@ -2,11 +2,13 @@
 // approves.
 
 #include "acting/AddressBar.h"
+#include "acting/ClosedMenu.h"
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
 #include "base/Text.h"
 #include "platform/Clipboard.h"
 #include "platform/Permissions.h"
+#include "platform/Windows.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
 #include "screen/Irreversible.h"
@@ -96,28 +98,17 @@ static std::optional<QString> refusal(const Element& element, int number, const 
 // ---- What a click changed
 
 // What a control shows of itself.
-static Task<QString> reading(UINode node) {
-    auto now = co_await node.read();
-    if (!now || now->isSecure()) co_return QString();
-    auto label = now->label(), value = now->value.value_or("").trimmed();
+static QString reading(const ElementFacts& control) {
+    if (control.isSecure()) return {};
+    auto label = control.label(), value = control.value.value_or("").trimmed();
     std::vector<QString> parts{label, value == label ? QString() : value};
     std::erase(parts, QString());
-    co_return Text::joined(parts, " ");
+    return Text::joined(parts, " ");
 }
 
-static const Element* controlAt(const QRectF& frame, Role role, const ScreenSnapshot& look) {
-    for (double reach : {0, 12}) {
-        const Element* smallest = nullptr;
-        auto area = [](const Element& one) { return one.frame->width() * one.frame->height(); };
-        for (const auto& one : look.elements) {
-            bool fits = one.frame && !one.frame->isEmpty()
-                        && one.frame->adjusted(-reach, -reach, reach, reach).contains(frame.center())
-                        && (one.role == role || ElementRoles::actionable.contains(one.role));
-            if (fits && (!smallest || area(one) < area(*smallest))) smallest = &one;
-        }
-        if (smallest) return smallest;
-    }
-    return nullptr;
+static Task<QString> reading(UINode node) {
+    auto now = co_await node.read();
+    co_return now ? reading(*now) : QString();
 }
 
 // Wherever the keyboard is: the press itself moves it, and what has it is read first.
@@ -170,9 +161,14 @@ private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
-    bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
+    Task<bool> needsMenu();
+    Task<bool> openMenu();
+    Task<bool> click();
+    Task<bool> pressInFront();
     Task<bool> clickInFront();
     bool showsSameWindow() const;
+    bool isManaged(const ScreenSnapshot& look) const;
+    const Element* redrawn() const;
     Task<std::optional<Change>> findChange();
 
     Services m_services;
@@ -184,6 +180,9 @@ private:
     std::optional<Change> m_change;
     QString m_blindness;
     bool m_wasPressed = false;
+    // In which the target stands, and whether the press has opened one.
+    std::optional<ClosedMenu> m_menu;
+    bool m_needsMenu = false, m_showsMenu = false;
 };
 
 Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
@@ -193,33 +192,64 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     m_frame = m_target.frame;
     auto app = m_services.screen.targetApp(m_scope);
     m_scope->part<ScreenTask>().closedMenu.reset();
-    if (!app || !look->mayOpen(m_target)) co_return co_await pressAndWatch(name);
-    // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards.
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = true};
+    auto menu = std::exchange(m_scope->part<ClosedMenu>(), ClosedMenu());
+    if (menu.holds(m_target, look)) m_menu = menu;
+    if (m_menu) m_needsMenu = co_await needsMenu();
+    co_await m_services.screen.notePress(m_scope);
+    if (!app || (!m_menu && !look->mayOpen(m_target))) co_return co_await pressAndWatch(name);
+    // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards. What
+    // stands in a window of its own, as the colours of a toolbar do, takes only the pointer.
+    bool staysBehind = !m_menu || m_target.role == Role::menuItem;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = staysBehind};
     if (m_target.parent && look->element(*m_target.parent)->role == Role::menuBar)
         borrow.menu = m_target.node.handle();
     std::function<Task<std::optional<QString>>()> work = [this, name] { return pressAndWatch(name); };
+    auto opener = m_target;
     try {
-        co_return co_await m_services.screen.arbitrator.withTemporaryFocus<std::optional<QString>>(
+        auto problem = co_await m_services.screen.arbitrator.withTemporaryFocus<std::optional<QString>>(
             borrow, work, m_scope);
+        if (m_showsMenu && m_latest)
+            m_scope->part<ClosedMenu>() = m_menu.value_or(ClosedMenu(look)).with(opener, m_latest);
+        co_return problem;
     } catch (const FocusError& busy) {
         co_return "Not clicked: " + name + " may open a menu or a window. " + busy.description
             + " Nothing was done; try again in a moment.";
     }
 }
 
+// Another menu opens only in an open one, and some apps make their menus anew each time.
+Task<bool> Click::needsMenu() {
+    auto now = co_await m_target.node.read();
+    auto entries = co_await m_services.computer.accessibility.choices(m_target.node.handle());
+    co_return !now || !entries.empty();
+}
+
+Task<bool> Click::openMenu() {
+    auto found = co_await m_menu->reopen(m_target, m_services.screen, m_services.clock, m_scope);
+    if (!found) co_return false;
+    m_start = found->look;
+    m_target = found->element;
+    m_frame = m_target.frame;
+    m_before = reading(m_target);
+    co_return true;
+}
+
 Task<std::optional<QString>> Click::pressAndWatch(QString name) {
-    bool hasPlace = m_frame && !m_frame->isEmpty();
+    bool isOpen = true;
+    if (m_needsMenu) isOpen = co_await openMenu();
     bool isDrawnOnly = !ElementRoles::actionable.contains(m_target.role)
                        && (ElementRoles::text.contains(m_target.role) || m_start->isLabelledBox(m_target));
-    if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
+    if (isOpen && !isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
+    if (!m_wasPressed && m_menu && !m_needsMenu) isOpen = co_await openMenu();
+    if (!isOpen) co_return "Not clicked: the menu of " + name + " does not open again. Call look_at_screen.";
+    bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
         co_await readClosedMenu();
         co_return std::nullopt;
     }
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
-    bool clicked = click();
+    bool clicked = co_await click();
     // Some desktops keep the pointer from programs.
     auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!clicked && !reason.isEmpty())
@@ -227,7 +257,9 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     if (clicked) {
         co_await watch(700ms);
     } else {
-        std::function<Task<bool>()> work = [this] { return clickInFront(); };
+        std::function<Task<bool>()> work = [=, this] {
+            return isDrawnOnly ? clickInFront() : pressInFront();
+        };
         clicked = co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
     }
     if (!clicked) {
@@ -248,14 +280,26 @@ Task<> Click::readClosedMenu() {
     }
 }
 
-// A window that comes forward may have to move for it.
-Task<bool> Click::clickInFront() {
-    auto now = co_await m_target.node.read();
-    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
-    m_frame = now->frame;
-    if (!click()) co_return false;
+// A box that is ticked in its title takes a click only there, and a key wherever it is.
+Task<bool> Click::click() {
+    bool isBox = isSwitch(m_target) && m_target.end > m_target.index + 1;
+    if (!isBox) co_return co_await m_services.screen.click(m_target.node, m_scope);
+    bool isFocused = co_await m_target.node.focus(m_scope.stop);
+    co_return isFocused&& m_services.screen.pointer.key(Qt::Key_Space, m_scope);
+}
+
+// The cells of a sheet take a press only there.
+Task<bool> Click::pressInFront() {
+    bool isPressed = co_await m_target.node.press(m_scope.stop);
+    if (!isPressed) co_return co_await clickInFront();
     co_await watch(700ms);
     co_return true;
+}
+
+Task<bool> Click::clickInFront() {
+    bool isClicked = co_await click();
+    if (isClicked) co_await watch(700ms);
+    co_return isClicked;
 }
 
 // What lies there in another window has nothing to do with it.
@@ -263,6 +307,15 @@ bool Click::showsSameWindow() const {
     return m_latest
            && (m_latest->elements.front().node == m_start->elements.front().node
                || m_latest->windowTitle == m_start->windowTitle);
+}
+
+// The control that was drawn anew in its place. Where anything came or went besides, it may be another one.
+const Element* Click::redrawn() const {
+    if (!showsSameWindow() || m_latest->elements.size() != m_start->elements.size()) return nullptr;
+    const auto* control = m_latest->element(m_target.index);
+    bool isIt = control && control->role == m_target.role && control->frame && m_frame
+                && control->frame->intersects(*m_frame) && !m_start->index(control->node);
+    return isIt ? control : nullptr;
 }
 
 bool Click::offersNothing() const {
@@ -277,14 +330,19 @@ bool Click::offersNothing() const {
 
 Task<std::optional<Click::Change>> Click::findChange() {
     if (m_before.isEmpty()) co_return std::nullopt;
-    auto now = co_await reading(m_target.node);
-    if ((now.isEmpty() || now == m_before) && m_frame && showsSameWindow()) {
-        const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
-        // One that stood there before is another.
-        if (control && !m_start->index(control->node)) now = co_await reading(control->node);
-    }
-    if (now.isEmpty() || now == m_before) co_return std::nullopt;
-    co_return Change{m_before, now};
+    auto now = co_await m_target.node.read();
+    const auto* control = redrawn();
+    if (control && (!now || reading(*now) == m_before)) now = *control;
+    // The rows of a long list show one entry after the other.
+    bool isAnother = now && !ElementRoles::acts(m_target.role) && now->label() != m_target.label();
+    auto after = now && !isAnother ? reading(*now) : QString();
+    if (after.isEmpty() || after == m_before) co_return std::nullopt;
+    co_return Change{m_before, after};
+}
+
+// The window manager knows each window, but no menu.
+bool Click::isManaged(const ScreenSnapshot& look) const {
+    return std::ranges::count(m_services.computer.windows.all(), look.windowTitle, &Window::title) > 0;
 }
 
 Task<> Click::watch(Duration limit) {
@@ -306,10 +364,13 @@ Task<> Click::watch(Duration limit) {
         m_change = co_await findChange();
         // What has a new title is still being drawn at first.
         bool isNew = m_latest && m_latest->windowTitle != m_start->windowTitle;
-        if (m_change || (isNew && previous && showsTheSame(*m_latest, *previous))) co_return;
-        bool showsMenu = m_latest && m_services.computer.input.menuHasKeyboard()
-                         && m_latest->elements.size() > m_start->elements.size();
-        if (showsMenu) co_return;
+        bool isDrawn = isNew && previous && showsTheSame(*m_latest, *previous);
+        // An app tells of a menu's entries a moment after they stand there.
+        bool isMenuOpen = m_services.computer.input.menuHasKeyboard();
+        bool showsMore = isNew ? isDrawn && !isManaged(*m_latest)
+                               : m_latest && m_latest->elements.size() > m_start->elements.size();
+        m_showsMenu = isMenuOpen && showsMore;
+        if (m_showsMenu || isDrawn || (m_change && !isMenuOpen)) co_return;
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (goesOn());
 }
@@ -325,11 +386,11 @@ Task<> Click::clickAgainWhereNothingChanged() {
         co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
         co_return;
     }
-    const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
-    if (!control) co_return;
-    auto now = co_await reading(control->node);
-    if (now != m_before || !click()) co_return;
-    co_await watch(400ms);
+    if (const auto* control = redrawn()) m_target = *control;
+    auto now = co_await reading(m_target.node);
+    if (now != m_before) co_return;
+    bool isClicked = co_await click();
+    if (isClicked) co_await watch(400ms);
 }
 
 } // namespace
@@ -377,8 +438,10 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     const auto* shown = scope->part<ScreenTask>().element(number);
     if (!shown) co_return co_await noElement(number, services, scope);
     auto target = *shown;
-    if (isConfirmed) {
-        co_await services.screen.activateTarget(scope);
+    // It is as the look tells until its menu is open again.
+    bool isInMenu = scope->part<ClosedMenu>().holds(target, look);
+    if (isConfirmed) co_await services.screen.activateTarget(scope);
+    if (isConfirmed && !isInMenu) {
         std::optional<Element> approved;
         try {
             approved = co_await approvedElement(target, arguments, services, scope);
@@ -390,20 +453,21 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + quoted(target.label())
                                          + " is no longer what they saw. Call look_at_screen again.");
         }
-        if (auto seen = arguments["clipboard"].stringValue()) {
-            auto clipboard = co_await services.computer.clipboard.text();
-            if (clipboard != *seen) {
-                co_return ToolResult::failed(
-                    "Not clicked: the clipboard holds something else than what the person approved.");
-            }
-        }
         look = scope->part<ScreenTask>().last;
         target = *approved;
+    }
+    if (auto seen = arguments["clipboard"].stringValue(); isConfirmed && seen) {
+        auto clipboard = co_await services.computer.clipboard.text();
+        if (clipboard != *seen) {
+            co_return ToolResult::failed(
+                "Not clicked: the clipboard holds something else than what the person approved.");
+        }
     }
 
     // Twice where the person picks another one: that is judged like any other.
     for (bool isPicked = false;; isPicked = true) {
-        auto now = co_await target.node.read();
+        std::optional<ElementFacts> now = target;
+        if (!isInMenu) now = co_await target.node.read();
         if (!now) {
             co_return ToolResult::failed("Element " + QString::number(number)
                                          + " is gone from the window. Call look_at_screen again.");
@@ -511,7 +575,11 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto look = scope->part<ScreenTask>().shown;
     const auto* element = scope->part<ScreenTask>().element(*number);
     std::optional<ElementFacts> now;
-    if (element) now = co_await element->node.read();
+    if (element && scope->part<ClosedMenu>().holds(*element, look)) {
+        now = *element;
+    } else if (element) {
+        now = co_await element->node.read();
+    }
     if (!now) co_return Tool::Preparation::refused(noElement(*number));
     auto target = *element;
     target.update(*now);

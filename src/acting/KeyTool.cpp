@@ -48,6 +48,15 @@ static const Element* focusedIn(const ScreenSnapshot& look) {
     return last;
 }
 
+// The field that was just written has the next key, although it may have got its text without the keyboard.
+static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
+    auto index = task.written ? look.index(*task.written) : std::nullopt;
+    if (index) return look.element(*index);
+    auto sheet = std::ranges::find(look.elements, Role::table, &Element::role);
+    return task.writesCell && sheet != look.elements.end() ? &*sheet : focusedIn(look);
+}
+
 // ---- What a key would do
 
 static QString howToSend(const QString& reason) {
@@ -81,7 +90,7 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
 
 static std::optional<QString> refusal(const Services& services, const QString& key,
                                       const ScreenSnapshot& look, const RequestScope& scope) {
-    const auto* focused = focusedIn(look);
+    const auto* focused = placeOfKey(look, scope);
     // The arrow up brings back any command of the past.
     if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
@@ -133,7 +142,20 @@ static std::optional<QString> refusal(const Services& services, const QString& k
 // ---- The tool
 
 static Task<bool> press(Services services, QKeyCombination key, RequestScope scope) {
-    co_return services.screen.pointer.key(key, scope);
+    auto written = scope->part<ScreenTask>().written;
+    std::optional<ElementFacts> field;
+    if (written) field = co_await written->read();
+    if (field && !field->focused) {
+        bool isFocused = co_await written->focus(scope.stop);
+        if (!isFocused) co_return false;
+        co_await services.clock.sleep(50ms, scope.stop);
+    }
+    bool isPressed = services.screen.pointer.key(key, scope);
+    if (isPressed) {
+        scope->part<ScreenTask>().written.reset();
+        scope->part<ScreenTask>().writesCell = false;
+    }
+    co_return isPressed;
 }
 
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
@@ -167,13 +189,15 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     try {
         auto look = co_await services.screen.look(scope);
         if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
-        isHeard = !look->hasWebContent() || focusedIn(*look) || !services.screen.pointer.backgroundApp(scope);
+        isHeard = !look->hasWebContent() || placeOfKey(*look, scope)
+                  || !services.screen.pointer.backgroundApp(scope);
     } catch (const ScreenFailure& failure) {
         // It may be what lets the window be read again.
         if (name != "escape" || failure.kind != ScreenFailure::Kind::awaitsAnswer)
             co_return ToolResult::failed(failure.description);
     }
-    bool pressed = isHeard && services.screen.pointer.key(key->second, scope);
+    bool pressed = false;
+    if (isHeard) pressed = co_await press(services, key->second, scope);
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!pressed && reason.isEmpty()) {
         std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };
@@ -199,7 +223,8 @@ static Task<std::optional<ToolCall>> sendInstead(Services services, QString key,
         co_return std::nullopt;
     }
     std::optional<int> field;
-    auto focused = co_await services.screen.focusedElement(scope);
+    auto focused = scope->part<ScreenTask>().written;
+    if (!focused || !look->index(*focused)) focused = co_await services.screen.focusedElement(scope);
     if (focused) field = look->index(*focused);
     if (!field) {
         for (const auto& one : look->elements) {

@@ -145,11 +145,12 @@ struct Judgement {
     QString place, learns;
     // A terminal: the person's next Return runs it.
     bool isCommand = false;
+    bool isCell = false;
 };
 
 Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
-    if (refusal) co_return Judgement{refusal, {}, {}, false};
+    if (refusal) co_return Judgement{refusal, {}, {}};
     auto place = co_await focusedPlace(services, scope);
     refusal = place.refusal;
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
@@ -158,7 +159,11 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
         refusal = AddressBar::refusal(text, services, scope);
     auto learns = field ? AddressBar::learns(*field, *place.look, text, scope) : QString();
     bool isCommand = field && field->subrole == Subrole::terminal;
-    co_return Judgement{refusal, nameOf(place, services, scope), learns, isCommand};
+    // Behind others a sheet says of no cell that it has the keyboard.
+    bool isSheet = place.look && !place.look->hasWebContent()
+                   && std::ranges::count(place.look->elements, Role::table, &Element::role) > 0;
+    bool isCell = isSheet && !(field && ElementRoles::editable.contains(field->role));
+    co_return Judgement{refusal, nameOf(place, services, scope), learns, isCommand, isCell};
 }
 
 // ---- The tool
@@ -166,7 +171,7 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place, learns, isCommand] = co_await judge(services, text, scope);
+    auto [refusal, place, learns, isCommand, isCell] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
     arguments.set("summary", place + ": " + text);
     if (!learns.isEmpty()) arguments.set("learns", learns);
@@ -178,7 +183,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place, learns, isCommand] = co_await judge(services, text, scope);
+    auto [refusal, place, learns, isCommand, isCell] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
     if (approved && (*approved != place + ": " + text || learns != arguments.text("learns"))) {
@@ -186,6 +191,8 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
                                      + ", not where the person agreed to. Ask again with type_text.");
     }
 
+    scope->part<ScreenTask>().written.reset();
+    scope->part<ScreenTask>().writesCell = isCell;
     auto app = services.screen.targetApp(scope);
     TextInserter::Outcome outcome;
     try {

@@ -130,9 +130,7 @@ bool FieldWriter::Filling::isFree(const Element& element) const {
 
 Task<bool> FieldWriter::Filling::clickCentre(Element element) {
     if (!isFree(element)) co_return false;
-    auto now = co_await element.node.read();
-    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
-    co_return m_screen.pointer.click(now->frame->center(), m_scope);
+    co_return co_await m_screen.click(element.node, m_scope);
 }
 
 Task<bool> FieldWriter::Filling::place(Way way) {
@@ -277,7 +275,9 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
 
 Task<ToolResult> FieldWriter::Filling::run() {
     m_shownBefore = co_await value();
-    if (m_shownBefore && ReadBack::isSame(*m_shownBefore, m_text)) co_return filled("Filled " + m_name + ".");
+    m_scope->part<ScreenTask>().written = m_field.node;
+    m_scope->part<ScreenTask>().writesCell = false;
+    if (m_shownBefore == m_text) co_return filled("Filled " + m_name + ".");
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;

@@ -24,20 +24,13 @@ std::optional<quint64> Pointer::window(const std::vector<Window>& all, int pid, 
                                        const QString& title, const std::optional<QRectF>& frame) {
     auto there = all;
     std::erase_if(there, [&](const Window& one) { return one.pid != pid || !one.bounds.contains(at); });
-    auto only = [](const std::vector<Window>& windows) {
-        return windows.size() == 1 ? std::optional(windows.front().id) : std::nullopt;
-    };
-    auto fitting = there;
+    // An app may call its only one otherwise than the window manager does.
+    if (there.size() == 1) return there.front().id;
     bool haveTitles = std::ranges::any_of(there, [](const Window& one) { return !one.title.isEmpty(); });
-    if (haveTitles && !title.isEmpty()) {
-        std::erase_if(fitting, [&](const Window& one) { return one.title != title; });
-        return only(fitting);
-    }
-    if (!haveTitles && frame) {
-        std::erase_if(fitting, [&](const Window& one) { return !isNear(one.bounds, *frame); });
-        if (auto window = only(fitting)) return window;
-    }
-    return only(there);
+    std::erase_if(there, [&](const Window& one) {
+        return haveTitles ? one.title != title : !frame || !isNear(one.bounds, *frame);
+    });
+    return there.size() == 1 ? std::optional(there.front().id) : std::nullopt;
 }
 
 std::optional<quint64> Pointer::windowBehind(const App& app, QPointF at, const RequestScope& scope) const {

@@ -32,8 +32,8 @@ public:
     // Up when positive.
     bool scroll(int lines, std::optional<QPointF> at, const RequestScope& scope);
 
-    // The one window of an app at a point that is certainly the one meant: by its title, else by its frame, else
-    // because there is no other.
+    // The one window of an app at a point that is certainly the one meant: because there is no other, else by its title or its
+    // frame.
     static std::optional<quint64> window(const std::vector<Window>& all, int pid, QPointF at,
                                          const QString& title, const std::optional<QRectF>& frame);
 

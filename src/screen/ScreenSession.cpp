@@ -215,6 +215,17 @@ static bool isBare(const ScreenSnapshot& look) {
     return !look.hasWebContent() && std::ranges::count_if(look.elements, isControl) <= 1;
 }
 
+// The tabs of a browser stand outside its page.
+static std::optional<ScreenTask::Tabs> tabsIn(const ScreenSnapshot& look) {
+    ScreenTask::Tabs tabs{.window = look.elements.front().node.handle()};
+    for (const auto& one : look.elements) {
+        if (one.role != Role::tab || look.hasAncestor(one.index, Role::webArea)) continue;
+        tabs.all.push_back(one.node.handle());
+        if (one.selected) tabs.page = one.node.handle();
+    }
+    return tabs.page.id.isEmpty() ? std::nullopt : std::optional(tabs);
+}
+
 Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content) {
     using Kind = ScreenFailure::Kind;
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
@@ -263,6 +274,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
     auto& task = scope->part<ScreenTask>();
     task.last = look;
+    if (task.host) task.tabs = tabsIn(*look);
     for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
         task.shownWithAddress.insert(text);
     ComposeReader::noteWritten(*look, task);
@@ -382,8 +394,49 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
         showsPages = true;
         if (isSameSite(page->host(), *host)) co_return ElementHandle(windows[i]);
     }
-    if (showsPages) throw ScreenFailure(ScreenFailure::Kind::pageNotShown, *host);
-    co_return ElementHandle(windows.front());
+    if (showsPages) {
+        bool isFollowed = co_await followLink(windows, app, scope);
+        if (!isFollowed) throw ScreenFailure(ScreenFailure::Kind::pageNotShown, *host);
+        co_return ElementHandle(scope->part<ScreenTask>().tabs->window);
+    }
+    auto pressed = co_await windowOfPress(windows, scope);
+    co_return pressed.value_or(windows.front());
+}
+
+// Not each window takes the keyboard when it opens, and the person may be in another one of the same app.
+Task<std::optional<ElementHandle>> ScreenSession::windowOfPress(std::vector<ElementHandle> windows,
+                                                                RequestScope scope) {
+    auto press = scope->part<ScreenTask>().press;
+    if (!press || press->windows.empty()) co_return std::nullopt;
+    for (const auto& window : windows) {
+        if (std::ranges::count(press->windows, window)) continue;
+        // Browsers keep hints and lists in windows without a name.
+        auto facts = co_await m_computer.accessibility.read(window);
+        if (facts && facts->role == Role::window && !facts->title.isEmpty()) co_return ElementHandle(window);
+    }
+    // Until another one comes to the front.
+    bool isLeft = windows.front() != press->windows.front() || !std::ranges::count(windows, press->in);
+    co_return isLeft ? std::nullopt : std::optional(press->in);
+}
+
+// The page has led on to another site, in its tab or in one that opened for it. A tab to which the person has gone is theirs.
+Task<bool> ScreenSession::followLink(std::vector<ElementHandle> windows, App app, RequestScope scope) {
+    auto tabs = scope->part<ScreenTask>().tabs;
+    if (!tabs || !std::ranges::count(windows, tabs->window)) co_return false;
+    auto strip = co_await m_computer.accessibility.parent(tabs->page);
+    if (!strip) co_return false;
+    auto all = co_await m_computer.accessibility.choices(*strip);
+    auto chosen = std::ranges::find(all, true, &Accessibility::Choice::isChosen);
+    if (chosen == all.end()) co_return false;
+    const auto& press = scope->part<ScreenTask>().press;
+    bool isPersonElsewhere = m_computer.apps.frontmost() != app
+                             || (press && m_computer.input.sinceLastInput() >= m_clock.steady() - press->at);
+    bool isNew = !std::ranges::count(tabs->all, chosen->entry);
+    if (chosen->entry != tabs->page && !(isNew && isPersonElsewhere)) co_return false;
+    auto page = co_await m_computer.accessibility.page(tabs->window);
+    if (!page || page->host().isEmpty()) co_return false;
+    scope->part<ScreenTask>().host = page->host().toLower();
+    co_return true;
 }
 
 Task<> ScreenSession::requirePage(RequestScope scope) {
@@ -455,6 +508,28 @@ Task<> ScreenSession::showBehind(App app, RequestScope scope) {
     OrvaneLog::automation.info("[Screen] " + (app.name.isEmpty() ? "The app" : app.name)
                                + " was hidden; shown again behind the person's app.");
     co_await m_clock.sleep(600ms, scope.stop);
+}
+
+Task<> ScreenSession::notePress(RequestScope scope) {
+    auto all = co_await windows(scope);
+    auto& task = scope->part<ScreenTask>();
+    task.written.reset();
+    task.writesCell = false;
+    if (task.last && !task.last->elements.empty())
+        task.press = {std::move(all), task.last->elements.front().node.handle(), m_clock.steady()};
+}
+
+// LibreOffice learns where its window stands from the first pointer that moves in it, and tells wrong places until then.
+Task<bool> ScreenSession::click(UINode element, RequestScope scope) {
+    auto facts = co_await element.read();
+    auto hasPlace = [&] { return facts && facts->frame && !facts->frame->isEmpty(); };
+    if (hasPlace() && !pointer.backgroundApp(scope) && arbitrator.canPostGlobalInput()) {
+        pointer.reaching.send(facts->frame->center());
+        m_computer.input.movePointer(facts->frame->center());
+        co_await m_clock.sleep(50ms, scope.stop);
+        facts = co_await element.read();
+    }
+    co_return hasPlace() && pointer.click(facts->frame->center(), scope);
 }
 
 Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {

@@ -65,6 +65,10 @@ public:
     Task<SnapshotPointer> readInFront(SnapshotPointer covered, RequestScope scope);
     // Throws when the person has gone to another tab since: what would come forward or be scrolled is theirs.
     Task<> requirePage(RequestScope scope);
+    // Before each press: the windows that come with it are looked at first.
+    Task<> notePress(RequestScope scope);
+    // Clicks an element where it stands by then.
+    Task<bool> click(UINode element, RequestScope scope);
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.
@@ -97,6 +101,8 @@ private:
     Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
     Task<SnapshotPointer> pageInFront(App app, SnapshotPointer look, RequestScope scope);
     Task<ElementHandle> chooseWindow(App app, RequestScope scope);
+    Task<std::optional<ElementHandle>> windowOfPress(std::vector<ElementHandle> windows, RequestScope scope);
+    Task<bool> followLink(std::vector<ElementHandle> windows, App app, RequestScope scope);
     Task<std::optional<ElementHandle>> dialogOfService(App app);
     Task<> showBehind(App app, RequestScope scope);
     bool isOnThisDesktop(const App& app) const;

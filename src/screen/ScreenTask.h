@@ -29,12 +29,27 @@ struct ScreenTask {
     // One that was pressed and did not open: some desktops let no app behind others do that. Looks tell its entries.
     std::optional<ElementHandle> closedMenu;
 
+    // The app's windows when the request last pressed something, the one in front first, and that in which it did. A new one came by
+    // that press, whether it has taken the keyboard or not.
+    struct Press {
+        std::vector<ElementHandle> windows;
+        ElementHandle in;
+        Duration at;
+    };
+    std::optional<Press> press;
+
     // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
     // only there.
     QString status;
 
     // The site of the page that was opened for this request: looks keep to the browser window that shows it.
     std::optional<QString> host;
+    // The browser's tabs when that page was last seen, and the one with the page: links lead on to other sites.
+    struct Tabs {
+        ElementHandle window, page;
+        std::vector<ElementHandle> all;
+    };
+    std::optional<Tabs> tabs;
 
     // Where any look showed one of the people whom the person named with an address.
     std::set<QString> shownWithAddress;
@@ -49,6 +64,11 @@ struct ScreenTask {
     bool typedInto(const UINode& field) const {
         return std::any_of(typed.begin(), typed.end(), [&](const Typed& one) { return one.field == field; });
     }
+
+    // The field that was filled last, until anything else is done.
+    std::optional<UINode> written;
+    // A cell of a sheet is being written: LibreOffice says of none that it has the keyboard then.
+    bool writesCell = false;
 
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;

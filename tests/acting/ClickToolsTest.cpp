@@ -153,6 +153,55 @@ TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
 }
 
+// Some apps make their menus anew each time, and a menu in a menu opens only in that.
+TEST_F(ClickToolsTest, WhatStandsInAMenuThatHasClosedIsPressedInItOnceMore) {
+    int bold = 0;
+    auto& elements = app.window().elements;
+    auto opens = [&](std::list<SimulatedElement> entries) {
+        return [&elements, entries, this] {
+            desktop.input.isMenuOpen = true;
+            elements.insert(elements.end(), entries.begin(), entries.end());
+        };
+    };
+    SimulatedElement entry{.role = Role::menuItem, .title = "Bold", .onPress = [&] { ++bold; }},
+        inner{.role = Role::menuItem, .title = "Text", .onPress = opens({entry})};
+    elements = {{.role = Role::menuItem, .title = "Format", .onPress = opens({inner})},
+                {.role = Role::button, .title = "Start", .onPress = [this] { pressed.push_back("Start"); }}};
+    desktop.input.onMenuClosed = [&] { elements.resize(2); };
+
+    EXPECT_TRUE(click("Format").output.contains("menuitem \"Text\""));
+    EXPECT_TRUE(clickNumber(number("Text")).output.contains("menuitem \"Bold\""));
+    EXPECT_TRUE(clickNumber(number("Bold")).output.startsWith("Clicked"));
+    EXPECT_EQ(bold, 1);
+    EXPECT_FALSE(desktop.input.menuHasKeyboard());
+
+    click("Format");
+    int keys = int(desktop.input.keysInMenu.size());
+    EXPECT_TRUE(clickNumber(number("Start")).succeeded());
+    EXPECT_EQ(desktop.input.keysInMenu.size(), keys) << "it stands in the window, which needs no menu";
+}
+
+TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
+    app["Details"].onPress = [this] {
+        auto& effects = desktop.apps.openWindow(app, "Effects");
+        effects.level = 0;
+        effects.elements = {
+            {.role = Role::checkBox, .title = "Echo", .value = "0"},
+            {.role = Role::button, .title = "Done", .onPress = [this] { app.windows.pop_back(); }}};
+    };
+    EXPECT_TRUE(click("Details").output.contains("window: Effects"));
+    EXPECT_TRUE(clickNumber(number("Echo")).output.contains("now reads \"Echo 1\""));
+    EXPECT_TRUE(look().contains("window: Effects"));
+    EXPECT_TRUE(click("Done").output.contains("window: Lan"));
+}
+
+// A list shows one entry after the other in the same row.
+TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
+    app["Lan Trần"].onPress = [this] { app["Lan Trần"].title = "Minh Lê"; };
+    scope->context.named = {"Lan Trần"};
+    EXPECT_FALSE(click("Lan Trần").output.contains("now reads"));
+}
+
 // GNOME on Wayland lets no app do it behind others.
 TEST_F(ClickToolsTest, AMenuThatDoesNotOpenIsReadAsItIs) {
     bool isNew = false;

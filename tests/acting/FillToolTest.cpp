@@ -216,6 +216,28 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
               "There is no element 9999 on the last look. Call look_at_screen first.");
 }
 
+TEST_F(FillToolTest, ATextThatDiffersOnlyInItsCapitalsOrLinesIsWritten) {
+    app.window().elements = {{.role = Role::textArea, .title = "Notes", .value = "hello  world"}};
+    fill("Notes", "Hello\nWorld");
+    EXPECT_EQ(app["Notes"].value, "Hello\nWorld");
+}
+
+// The box above a sheet gets its text without the keyboard, which the sheet has.
+TEST_F(FillToolTest, ReturnGoesToTheFieldThatWasJustWritten) {
+    QString chosen;
+    app.window().elements = {
+        {.role = Role::toolbar, .children = {{.role = Role::textField, .title = "Cells", .value = "A1"}}},
+        {.role = Role::table, .title = "Sheet 1"}};
+    app["Cells"].onKey = [&](QKeyCombination) {
+        chosen = *app["Cells"].value;
+        return true;
+    };
+    await(await(screen.look(scope), desktop.clock)->elements.back().node.focus({}));
+    EXPECT_TRUE(fill("Cells", "D2:D16").succeeded()) << "that is no web address";
+    EXPECT_TRUE(call("press_key", {{"key", "return"}}).succeeded());
+    EXPECT_EQ(chosen, "D2:D16");
+}
+
 // A click would set a slider to wherever it lands.
 TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     app.window().elements = {{.role = Role::slider, .title = "Volume", .value = "20"},

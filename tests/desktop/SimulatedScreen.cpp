@@ -213,7 +213,8 @@ static void pressOn(SimulatedWindow& window, SimulatedElement& element) {
 Task<std::vector<Accessibility::Choice>> SimulatedAccessibility::choices(ElementHandle list) {
     std::vector<Choice> all;
     auto place = find(list);
-    if (!place || !place->element || place->element->role != Role::popUpButton) co_return all;
+    static const std::set<Role> lists{Role::popUpButton, Role::tabGroup};
+    if (!place || !place->element || !lists.contains(place->element->role)) co_return all;
     for (const auto& one : place->element->children)
         all.push_back({one.title, handle(*place->app, one.id), one.selected});
     co_return all;
@@ -288,6 +289,7 @@ bool SimulatedInput::press(QKeyCombination key, Target target) {
     if (isMenuOpen && !target) {
         keysInMenu.push_back(key);
         isMenuOpen = key.key() != Qt::Key_Escape;
+        if (!isMenuOpen && onMenuClosed) onMenuClosed();
         return true;
     }
     auto* window = reached(target);

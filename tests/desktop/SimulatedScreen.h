@@ -53,6 +53,7 @@ public:
     Duration idle = 1h;
     // A menu that is open takes every key, and Escape closes it.
     bool isMenuOpen = false;
+    std::function<void()> onMenuClosed;
     // Whose it is; any process's when nobody says.
     std::optional<int> menuOwner;
     // The window manager is still looking at a press.

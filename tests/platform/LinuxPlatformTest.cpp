@@ -938,16 +938,18 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     EXPECT_FALSE(await(elements.read(page)));
 }
 
-// What KDE's apps tell of a tab.
+// An element as apps tell of it, with all that can be done to it.
 struct FakeTab : FakeService {
     explicit FakeTab(const QString& bus) : FakeService("org.test.Tab", bus) {}
-    QStringList actions{"SetFocus", "Press"}, done;
+    QStringList actions, done;
 
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
         constexpr uint pageTab = 37, enabled = 1 << 8, shown = 1 << 24 | 1 << 25 | 1 << 30;
         auto action = actions.value(message.arguments().value(0).toInt());
         if (message.member() == "DoAction") done += action;
-        if (message.member() == "Get") properties[message.arguments().value(1).toString()] = "";
+        auto property = message.arguments().value(1).toString();
+        if (message.member() == "Get") properties[property] = "";
+        if (property == "NActions") properties[property] = int(actions.size());
         reply = message.member() == "GetRole" ? QVariantList{pageTab}
                 : message.member() == "GetState"
                     ? QVariantList{QVariant::fromValue(QList<uint>{enabled | shown, 0})}
@@ -957,11 +959,25 @@ struct FakeTab : FakeService {
     }
 };
 
-TEST_F(LinuxPlatformTest, PressesWhatTakesTheKeyboardFirst) {
+TEST_F(LinuxPlatformTest, PressesByTheActionThatDoesWhatAClickDoes) {
     auto ask = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
     FakeTab tab(QDBusConnection::sessionBus().call(ask).arguments().value(0).toString());
-    EXPECT_TRUE(await(computer.accessibility.press({"org.test.Tab", "/tab"}, {})));
-    EXPECT_EQ(tab.done, QStringList{"Press"});
+    struct Case {
+        QStringList actions;
+        // Nothing for what only takes the pointer.
+        QStringList done;
+    };
+    const Case cases[] = {{{"SetFocus", "Press"}, {"Press"}},
+                          {{"clipboard.copy", "click"}, {"click"}},
+                          {{"listitem.scroll-to", "listitem.select"}, {}},
+                          {{"expand or contract", "edit", "activate"}, {}},
+                          {{"Toggle", "SetFocus"}, {}}};
+    for (const auto& [actions, done] : cases) {
+        tab.actions = actions;
+        tab.done.clear();
+        EXPECT_EQ(await(computer.accessibility.press({"org.test.Tab", "/tab"}, {})), !done.isEmpty());
+        EXPECT_EQ(tab.done, done);
+    }
 }
 
 // What is only written into such a field counts once the person leaves it, and a closed list marks none of its entries.

@@ -320,6 +320,7 @@ TEST(PointerTest, FindsTheWindowThatIsCertainlyMeant) {
                             {}},
                            {{{.id = 1, .pid = 5, .bounds = near}, {.id = 2, .pid = 5, .bounds = wide}}, 1},
                            {{{.id = 1, .pid = 5, .bounds = wide}, {.id = 2, .pid = 6, .bounds = here}}, 1},
+                           {{{.id = 1, .pid = 5, .title = "ContactsMainWindow", .bounds = here}}, 1},
                            {{{.id = 1, .pid = 6, .title = "A", .bounds = here}}, {}}}) {
         EXPECT_EQ(Pointer::window(windows, 5, {50, 50}, "A", here), found);
     }

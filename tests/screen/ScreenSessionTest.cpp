@@ -96,6 +96,39 @@ TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
     EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->hasWebContent());
 }
 
+// From a page of search results, say. The person's own tabs are none of the request's business.
+TEST_F(ScreenSessionTest, FollowsALinkToAnotherSiteAndNoTabOfThePersons) {
+    auto& browser = desktop.apps.open({.name = "Web", .opens = {"https"}});
+    auto show = [&](const QString& address, size_t chosen) {
+        auto& elements = browser.window().elements;
+        elements.front().address = QUrl(address);
+        size_t i = 0;
+        for (auto& tab : elements.back().children) tab.selected = i++ == chosen;
+    };
+    browser.window().elements = {
+        {.role = Role::webArea, .children = {{.role = Role::heading, .title = "Results"}}},
+        {.role = Role::tabGroup,
+         .children = {{.role = Role::tab, .title = "A"}, {.role = Role::tab, .title = "B"}}}};
+    show("https://search.example/?q=garden", 0);
+    scope->part<ScreenTask>().host = "search.example";
+    look();
+    show("https://garden.test", 0);
+    EXPECT_EQ(look()->siteOf(2), "garden.test");
+    show("https://bank.test", 1);
+    EXPECT_TRUE(seen().startsWith("The page opened (garden.test) is not the one showing"));
+    show("https://garden.test", 0);
+    look();
+
+    await(screen.notePress(scope), desktop.clock);
+    browser.window().elements.back().children.push_back({.role = Role::tab, .title = "C"});
+    show("https://shed.test", 2);
+    desktop.input.idle = 0s;
+    desktop.clock.advance(1s);
+    EXPECT_TRUE(seen().contains("is not the one showing")) << "they may have opened it";
+    desktop.input.idle = 1h;
+    EXPECT_EQ(look()->siteOf(2), "shed.test");
+}
+
 // It tells of its frame first, then of an empty page.
 TEST_F(ScreenSessionTest, WaitsForThePageOfAnAppThatIsOneWhateverStandsAboveIt) {
     auto bar = SimulatedElement{.role = Role::group, .children = {{.role = Role::button, .title = "Close"}}};

@@ -80,6 +80,11 @@ static bool canBeTicked(AtSpi::Role role) {
            || role == AtSpi::Role::radioMenuItem;
 }
 
+static bool isMenuEntry(AtSpi::Role role) {
+    return role == AtSpi::Role::menu || role == AtSpi::Role::menuItem || role == AtSpi::Role::checkMenuItem
+           || role == AtSpi::Role::radioMenuItem;
+}
+
 static bool isDialog(AtSpi::Role role) {
     return role == AtSpi::Role::dialog || role == AtSpi::Role::alert || role == AtSpi::Role::fileChooser;
 }
@@ -188,8 +193,10 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
                       && (reading->role == AtSpi::Role::filler || reading->role == AtSpi::Role::scrollPane);
     if (states.isGone() && !isPlainBox) return reading->then({});
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool isHidden = !states.has(State::visible)
-                    || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    bool saysWhetherShown = !isGtk4 && !(isGtk2 && isMenuEntry(reading->role));
+    bool isHidden =
+        !states.has(State::visible)
+        || (saysWhetherShown && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     isHidden = isHidden && !reading->place.isInMenu;
     // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
     reading->isHiddenBox =
@@ -206,7 +213,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     // In pixels. GTK 4 does not know where it is on the screen.
     ask(reading, AtSpi::component, "GetExtents", {knowsPlaces ? AtSpi::onScreen : AtSpi::inWindow},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
-    bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
+    bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox
+                   || (isGtk4 && role == AtSpi::Role::menuItem);
     if (isNamed || role == AtSpi::Role::staticText || role == AtSpi::Role::spinButton
         || role == AtSpi::Role::link || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
@@ -262,8 +270,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     bool writable = isWritable(role, states);
 
     // "GtkButton", "EditorSourceView".
-    static const QRegularExpression className(
-        "^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|Button|Entry|Row|Box|Bar|Bin|Widget)$");
+    static const QRegularExpression className("^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|"
+                                              "Button|Entry|Row|Cell|Box|Bar|Bin|Widget)$");
     if (isGtk4 && facts.title.contains(className)) {
         if (facts.title == "GtkFileChooserWidget") facts.identifier = "open-panel";
         facts.title.clear();
@@ -371,6 +379,15 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                 if (!reading.facts.title.isEmpty()) reading.facts.value = reading.facts.title;
                 reading.facts.title = name;
             }));
+    }
+    // From 4.18 on the entries of its menus have no name, and what names them tells only its text.
+    if (reading->namedBy && isGtk4 && facts.title.isEmpty()) {
+        constexpr int longest = 200;
+        ++reading->waiting;
+        m_questions.ask(*reading->namedBy, AtSpi::textInterface, "GetText", {0, longest},
+                        stored(reading, [](Reading& reading, const QVariant& answer) {
+                            if (reading.facts.title.isEmpty()) reading.facts.title = answer.toString();
+                        }));
     }
     // Browsers ask for that one floor down.
     if (role == AtSpi::Role::comboBox && !writable) {
@@ -505,6 +522,11 @@ void ElementReader::readWritten(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::tell;
     auto text = reading->facts.value.value_or("");
     reading->facts.value = QString(text).remove(elementInText);
+    // Chromium tells the texts of a box once more, each as an element in its place: among the prices of a list each stands beside
+    // what it belongs to.
+    bool areElements =
+        text.count(elementInText) > 0 && qsizetype(reading->children.size()) > text.count(elementInText);
+    if (areElements && reading->facts.role == Role::group) reading->facts.value.reset();
     bool holdsMore = isWritable(reading->role, reading->states) && text.contains(elementInText);
     if (!holdsMore) return tell(reading);
     reading->written.text = text;
@@ -567,15 +589,17 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     }
     // Firefox calls it by all that stands in it, lists within lists included.
     if (says && reading->isItemOfText) facts.title.clear();
-    // The cells of a sheet are called by their places: "B2".
     if (reading->role == AtSpi::Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
-        // Of the empty ones the first stays, for somebody who begins a new sheet.
+        // The cells of a sheet are called by their places, "B5", whatever stands in them. Of the empty ones the first stays, for
+        // somebody who begins a new sheet.
+        bool isOfSheet = m_firstCell.has_value();
         bool isKept = facts.focused || reading->element == m_firstCell;
-        if (!says && facts.value && !isKept) return reading->then({});
-        if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
+        if (isOfSheet && !says && !isKept) return reading->then({});
+        if (says && (isOfSheet || !facts.title.contains(*facts.value))) facts.title += " " + *facts.value;
     }
     if (facts.title.isEmpty()) {
-        bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);
+        bool canBeChosen =
+            reading->states.has(State::selectable) || reading->states.has(State::focusable) || facts.focused;
         bool isTablesFrame = (facts.role == Role::row || facts.role == Role::cell) && !says && !canBeChosen;
         if (isTablesFrame) facts.role = Role::group;
         // Web pages have texts in boxes of all kinds.

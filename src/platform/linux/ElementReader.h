@@ -26,7 +26,9 @@ public:
     bool drawsOwnFrame = false;
     // A browser: some of the buttons in its pages take files.
     bool showsPages = false;
-    // GTK 4 says of no element that it is showing, and calls those without a name by their class.
+    // GTK 2 says of no entry of a menu that it is showing.
+    bool isGtk2 = false;
+    // GTK 4 says it of no element, and calls those without a name by their class.
     bool isGtk4 = false;
     bool isQt = false;
     // Else places are told as they are in the window.
@@ -68,8 +70,8 @@ private:
     void tell(const std::shared_ptr<Reading>& reading);
 
     AtSpi::Questions& m_questions;
-    // That can be seen of a sheet.
-    ElementHandle m_firstCell;
+    // That can be seen of a sheet, where the window has one.
+    std::optional<ElementHandle> m_firstCell;
 };
 
 } // namespace orvane

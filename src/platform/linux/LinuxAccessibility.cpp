@@ -8,11 +8,10 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDeadlineTimer>
-#include <QElapsedTimer>
-#include <QThread>
 
 #include <algorithm>
 #include <mutex>
+#include <span>
 
 #include <libintl.h>
 
@@ -47,15 +46,15 @@ private:
 
     QDBusConnection connection();
     std::vector<ElementHandle> apps(int pid);
-    // Those of an app that has not told of itself yet, once it is left the time for it.
-    std::vector<ElementHandle> lateApps(int pid);
     // The first that fits, the outermost first, among what is shown.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
+    bool isToolbarButton(const ElementHandle& element);
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
-    int mainAction(const ElementHandle& element);
+    std::vector<QString> actions(const ElementHandle& element);
+    bool isOfSheet(const ElementHandle& cell);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
@@ -63,11 +62,13 @@ private:
     // What an app's toolkit does in its own way.
     struct Toolkit {
         QString name;
+        bool isGtk2 = false;
         bool isGtk4 = false;
     };
     Toolkit toolkit(const ElementHandle& element);
     // Dialogs of GTK 4 do not say that they are any.
     void markDialog(ElementFacts& facts, const ElementHandle& element);
+    void nameWindow(ElementFacts& window, const ElementHandle& element);
     void toPoints(ElementFacts& facts) const;
     int process(const ElementHandle& element);
     bool isBehind(const ElementHandle& element);
@@ -86,8 +87,6 @@ private:
 
     const XServer& m_server;
     const LinuxDisplays& m_displays;
-    // By its process, since when an app has told nothing.
-    std::map<int, QElapsedTimer> m_silent;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
     // By the app's address: looked at first when somebody asks again what has the keyboard.
@@ -126,43 +125,17 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
     return found;
 }
 
-// GTK 4 tells of an app as soon as that has nothing else to do, which one that moves all the time never has on a slow
-// computer. Minimised, it draws nothing.
-std::vector<ElementHandle> LinuxAccessibility::Bus::lateApps(int pid) {
-    constexpr int usual = 1000, longest = 1000;
-    auto [silent, isNew] = m_silent.try_emplace(pid);
-    if (isNew) silent->second.start();
-    // Once for each.
-    if (!silent->second.isValid() || silent->second.elapsed() < usual) return {};
-    silent->second.invalidate();
-    auto isGtk = [this](const XWindow& window) {
-        return m_server.numbers(window.id, "_NET_WM_SYNC_REQUEST_COUNTER").size() == 2;
-    };
-    auto windows = m_server.windows();
-    std::erase_if(windows, [&](const XWindow& window) { return window.pid != pid || !window.onScreen; });
-    auto inFront = m_server.activeWindow();
-    if (windows.size() != 1 || windows.front().id == inFront || !isGtk(windows.front())) return {};
-    m_server.request("WM_CHANGE_STATE", windows.front().id);
-    std::vector<ElementHandle> found;
-    for (QDeadlineTimer end(longest); found.empty() && !end.hasExpired(); found = apps(pid))
-        QThread::msleep(50);
-    m_server.restore(windows.front().id);
-    return found;
-}
-
 std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     struct Known {
         ElementHandle handle;
         States states;
         QString title;
-        // The window manager's place for it, the one in front first.
+        // The window manager's place for it: 1 for the one in front. 0 while it is not known there.
         size_t place = 0;
     };
     std::deque<Known> all;
     AtSpi::Questions questions(connection());
-    auto known = apps(pid);
-    if (known.empty()) known = lateApps(pid);
-    for (const auto& app : known) {
+    for (const auto& app : apps(pid)) {
         questions.ask(app, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
             for (auto& handle : AtSpi::handles(answer)) all.push_back({std::move(handle)});
         });
@@ -185,7 +158,7 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     // Both tell of the older ones first, which tells apart those with the same title. GTK 3 calls a question otherwise than its
     // window is called: what is left is for those.
     std::map<xcb_window_t, std::pair<QString, size_t>> places;
-    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 1};
+    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 2};
     for (bool byTitle : {true, false}) {
         for (auto& window : all) {
             if (window.place != 0) continue;
@@ -196,11 +169,19 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
             places.erase(place);
         }
     }
-    // Behind others some still call the window active from which they opened a menu.
-    bool isInFront = std::ranges::count(stacked, m_server.activeWindow(), &XWindow::id) > 0;
+    // Chromium goes on calling a window active that the person has left, so the window manager is believed. Of a window that it
+    // calls otherwise, and of a list that has opened from a toolbar, only the app can tell.
+    auto front = std::ranges::find(stacked, m_server.activeWindow(), &XWindow::id);
+    bool isAppInFront = front != stacked.end();
+    bool isKnown =
+        isAppInFront && !front->title.isEmpty() && std::ranges::count(all, front->title, &Known::title) == 1;
     for (auto& window : all) {
-        if (window.place == 0) window.place = stacked.size() + 1;
-        if (isInFront && window.states.has(State::active)) window.place = 0;
+        bool isActive = isAppInFront && window.states.has(State::active);
+        if (window.place == 0) {
+            window.place = isActive ? 0 : stacked.size() + 2;
+        } else if (isKnown ? window.title == front->title : isActive) {
+            window.place = 1;
+        }
     }
     std::ranges::stable_sort(all, {}, &Known::place);
     std::vector<ElementHandle> handles;
@@ -281,10 +262,18 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
             return states.has(State::editable) && hasKeyboard(role, states);
         });
     }
-    if (!found && isStill) return last;
-    if (!found) found = find(all.front(), 4000, hasKeyboard);
+    if (!found) found = isStill ? last : find(all.front(), 4000, hasKeyboard);
+    // Behind others its sheets and texts do not say so, and a button of a toolbar never has it for long.
+    if (!isCertain && found && isToolbarButton(*found)) found.reset();
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
+}
+
+bool LinuxAccessibility::Bus::isToolbarButton(const ElementHandle& element) {
+    auto facts = read(element);
+    auto around = facts && ElementRoles::acts(facts->role) ? parent(element) : std::nullopt;
+    facts = around ? read(*around) : std::nullopt;
+    return facts && facts->role == Role::toolbar;
 }
 
 std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
@@ -312,6 +301,7 @@ LinuxAccessibility::Bus::Toolkit LinuxAccessibility::Bus::toolkit(const ElementH
     questions.property(app, "org.a11y.atspi.Application", "Version",
                        [&](const QVariant& answer) { version = answer.toString(); });
     questions.finish();
+    found.isGtk2 = found.name == "GAIL";
     found.isGtk4 = found.name.compare("gtk", Qt::CaseInsensitive) == 0 && version.startsWith("4.");
     // One that is busy is asked again.
     if (found.name.isEmpty()) return found;
@@ -329,6 +319,13 @@ void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandl
     if (!around || !around->id.endsWith("/root")) return;
     facts.role = Role::window;
     facts.subrole = Subrole::dialog;
+}
+
+// GTK 4 calls some windows by their class, "ContactsMainWindow", and people know them by their titles.
+void LinuxAccessibility::Bus::nameWindow(ElementFacts& window, const ElementHandle& element) {
+    auto all = m_server.windows();
+    std::erase_if(all, [pid = process(element)](const XWindow& one) { return one.pid != pid; });
+    if (all.size() == 1 && !all.front().title.isEmpty()) window.title = all.front().title;
 }
 
 int LinuxAccessibility::Bus::process(const ElementHandle& element) {
@@ -457,6 +454,72 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
+// A button of LibreOffice's toolbars that was pressed goes on saying that it has the keyboard, while the text or the sheet has it.
+static void markKeyboard(ElementTree& tree) {
+    for (auto& one : tree.elements) {
+        bool isInToolbar = one.parent >= 0 && tree.elements[size_t(one.parent)].role == Role::toolbar;
+        if (isInToolbar && ElementRoles::acts(one.role)) one.focused = false;
+    }
+}
+
+// The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
+static void nameFromBeside(ElementTree& tree) {
+    static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider, Role::checkBox};
+    std::vector<ElementTree::Element*> fields, texts;
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& one = tree.elements[i];
+        // Pages name theirs.
+        if (one.role == Role::webArea) i = size_t(one.end) - 1;
+        if (!one.frame || one.frame->isEmpty()) continue;
+        if (ElementRoles::editable.contains(one.role) || others.contains(one.role)) fields.push_back(&one);
+        if (one.role == Role::staticText && !one.label().isEmpty()) texts.push_back(&one);
+    }
+    for (auto* field : fields) {
+        if (!field->title.isEmpty() || !field->placeholder.isEmpty()) continue;
+        const ElementFacts* nearest = nullptr;
+        auto lookAt = [&](const ElementFacts* one) {
+            bool isBefore = one->frame->right() <= field->frame->left() + 2
+                            && one->frame->top() < field->frame->center().y()
+                            && one->frame->bottom() > field->frame->center().y();
+            if (isBefore && (!nearest || one->frame->right() > nearest->frame->right())) nearest = one;
+        };
+        std::ranges::for_each(texts, lookAt);
+        std::ranges::for_each(fields, lookAt);
+        if (nearest && nearest->role == Role::staticText) field->title = nearest->label();
+    }
+}
+
+// GTK 4 has no names for the rows and cells of its lists: people know them by the first text in each.
+static void nameFromInside(ElementTree& tree) {
+    static const std::set<Role> entries{Role::row, Role::cell};
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& row = tree.elements[i];
+        if (!entries.contains(row.role) || !row.label().isEmpty()) continue;
+        auto inside = std::span(tree.elements).subspan(i + 1, size_t(row.end) - i - 1);
+        auto text = std::ranges::find_if(inside, [](const ElementFacts& one) {
+            return one.role == Role::staticText && !one.label().isEmpty();
+        });
+        if (text != inside.end()) row.title = text->label();
+    }
+}
+
+// Browsers call a cell by the link, the button or the field that stands in it, and GTK 4 has the button that opens a menu in
+// another one, which does nothing.
+static void nameOnce(ElementTree& tree) {
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& around = tree.elements[i];
+        if ((around.role != Role::cell && around.role != Role::button) || around.focused) continue;
+        auto inside = std::span(tree.elements).subspan(i + 1, size_t(around.end) - i - 1);
+        bool isTold = std::ranges::any_of(inside, [&](const ElementFacts& one) {
+            return ElementRoles::actionable.contains(one.role) && one.label() == around.label();
+        });
+        if (!isTold) continue;
+        around.role = Role::group;
+        around.title.clear();
+        around.description.clear();
+    }
+}
+
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
     static const std::set<Role> scrolls{Role::webArea, Role::scrollArea};
@@ -466,6 +529,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    reader.isGtk2 = toolkit(root).isGtk2;
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.isQt = toolkit(root).name == "Qt";
     reader.showsPages = toolkit(root).name == "Gecko";
@@ -514,12 +578,17 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     if (reader.isGtk4 && !tree.elements.empty()) {
         auto& window = tree.elements.front();
         markDialog(window, root);
+        if (window.role == Role::window && !window.title.isEmpty()) nameWindow(window, root);
         if (std::ranges::count(tree.elements, QString("open-panel"), &ElementFacts::identifier))
             window.identifier = "open-panel";
     }
     markScrolling(tree);
     markWindowButtons(tree);
+    if (toolkit(root).name == "gtk") markKeyboard(tree);
     nameFromAround(tree);
+    nameFromBeside(tree);
+    if (reader.isGtk4) nameFromInside(tree);
+    nameOnce(tree);
     return tree;
 }
 
@@ -540,7 +609,7 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::parent(const ElementHandle
 std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const ElementHandle& list) {
     constexpr size_t most = 1000;
     static const std::set<AtSpi::Role> entries{AtSpi::Role::menuItem, AtSpi::Role::listItem,
-                                               AtSpi::Role::tableCell};
+                                               AtSpi::Role::tableCell, AtSpi::Role::pageTab};
     struct Seen {
         Choice choice;
         AtSpi::Role role = AtSpi::Role(0);
@@ -597,22 +666,53 @@ bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& i
     return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
 }
 
-// The first, but for tabs and menu buttons of Qt: that one only gives them the keyboard.
-int LinuxAccessibility::Bus::mainAction(const ElementHandle& element) {
-    QString first;
+// The names of what can be done to it.
+std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& element) {
+    constexpr int most = 10;
+    std::vector<QString> names(
+        size_t(std::clamp(property(element, AtSpi::action, "NActions").toInt(), 0, most)));
     AtSpi::Questions questions(connection());
-    questions.ask(element, AtSpi::action, "GetName", {0},
-                  [&](const QVariant& name) { first = name.toString(); });
+    for (size_t i = 0; i < names.size(); ++i) {
+        questions.ask(element, AtSpi::action, "GetName", {int(i)},
+                      [&names, i](const QVariant& name) { names[i] = name.toString(); });
+    }
     questions.finish();
-    return first == "SetFocus" ? 1 : 0;
+    return names;
 }
 
-// The action of a field is what Return does there: it would send a message. So a field only gets the keyboard.
+bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
+    auto table = parent(cell);
+    if (!table) return false;
+    bool isManaging = false;
+    AtSpi::Questions questions(connection());
+    questions.ask(*table, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
+        isManaging = States(answer).has(State::managesDescendants);
+    });
+    questions.finish();
+    return isManaging
+           && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
+}
+
+// By the action that does what a click does. GTK 4 lists among them what its keys do ("clipboard.copy", "listitem.scroll-to"), and
+// Qt gives the keyboard, or changes a switch without telling its app.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
+    static const std::set<QString> others{"SetFocus", "Toggle"};
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
+    // The action of a field is what Return does there: it would send a message.
     if (ElementRoles::editable.contains(facts->role)) return focus(element);
-    return act(element, AtSpi::action, "DoAction", {mainAction(element)});
+    auto names = actions(element);
+    auto does = [&](int action) { return act(element, AtSpi::action, "DoAction", {action}); };
+    auto unfolding = std::ranges::find(names, "expand or contract");
+    if (unfolding != names.end()) {
+        // A row of GTK's lists. The others open it, as if it were clicked twice: only a click chooses it.
+        if (facts->isFolded) does(int(unfolding - names.begin()));
+        return false;
+    }
+    auto isClick = [](const QString& name) { return !others.contains(name) && !name.contains('.'); };
+    auto found = std::ranges::find_if(names, isClick);
+    if (found != names.end()) return does(int(found - names.begin()));
+    return facts->role == Role::cell && isOfSheet(element) && focus(element);
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {

@@ -47,9 +47,12 @@ protected:
     void worksWith(const QString& app, const QString& menu, const QString& entry) {
         workIn(app);
         Typist person("the quick brown fox jumps over the lazy dog ", pause);
-        EXPECT_TRUE(runUntil([&] { return call("look_at_screen").output.contains(menu) && find(menu); }));
-        EXPECT_TRUE(click(menu).contains(entry));
-        EXPECT_TRUE(click(entry).startsWith("Clicked"));
+        // GNOME 48 calls it the main menu.
+        auto name = [&] { return find(menu) ? menu : "Main " + menu; };
+        EXPECT_TRUE(runUntil([&] { return call("look_at_screen").succeeded() && find(name()); }));
+        EXPECT_TRUE(click(name()).contains(entry));
+        auto clicked = click(entry);
+        EXPECT_TRUE(clicked.startsWith("Clicked")) << qPrintable(clicked);
         call("look_at_screen");
         const auto* page = find({}, Role::textArea);
         ASSERT_TRUE(page);

@@ -112,6 +112,20 @@ TEST_P(RealFormTest, TheAddressBarOpensOnlyWhatMayBeOpened) {
     EXPECT_TRUE(runUntil([&] { return wasAsked("/cart"); }, 10s));
 }
 
+TEST_P(RealFormTest, WhatStandsInATableCanBeUsed) {
+    site.pages["/"] = {.type = "text/html; charset=utf-8", .body = R"page(<title>Book</title><table>
+            <tr><th>Mon<th>Tue</tr><tr><td><a href="/first">1</a><td><button>2</button></tr>
+            <tr><td><label>Guests <input></label><td>none</tr></table>
+            <div>Volvo <b>$41,000</b> <a href="/volvo">Details</a> 20 miles</div>
+            <div>Kia <b>$48,500</b> <a href="/kia">Details</a> 45 miles</div>)page"};
+    open();
+    ASSERT_TRUE(comes("2", Role::button)) << seen.toStdString();
+    EXPECT_TRUE(find("1", Role::link) && find("Guests", Role::textField)) << seen.toStdString();
+    EXPECT_LT(seen.indexOf("$41,000"), seen.indexOf("Kia")) << "each price stands with its car";
+    EXPECT_TRUE(call("click", {{"element", find("1", Role::link)->index}}).succeeded());
+    EXPECT_TRUE(runUntil([this] { return wasAsked("/first"); }, 10s));
+}
+
 // A list has the same button in each row. The page draws it anew, the other way round, while the person reads what they are asked.
 TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
     if (browser != chromium) GTEST_SKIP() << "Firefox makes others of them, and nothing is pressed.";
@@ -129,7 +143,7 @@ TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
             }), 200);</script>)page"};
     site.pages["/turned"] = {.status = "404 Not Found"};
     open();
-    ASSERT_TRUE(comes("• wedding-photos.zip")) << seen.toStdString();
+    ASSERT_TRUE(comes("wedding-photos.zip")) << seen.toStdString();
     onPreview = [this](const ApprovalQueue::Pending& pending) {
         EXPECT_TRUE(pending.call.arguments.text("summary").endsWith("old-draft.txt"))
             << pending.call.arguments.text("summary").toStdString();
