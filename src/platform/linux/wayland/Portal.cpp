@@ -194,6 +194,9 @@ void Portal::tell(const QString& portal, const QString& method, const QVariantLi
 }
 
 Task<uint> Portal::version(QString portal) {
+    QPointer<Portal> self(this);
+    if (!m_isIntroduced) co_await outcome(m_early.emplace_back());
+    if (!self) co_return 0u;
     Bus::Object object{service, path, interface(portal)};
     auto version = co_await Bus::property(m_bus, object, "version");
     co_return version.toUInt();
