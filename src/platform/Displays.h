@@ -33,7 +33,8 @@ public:
     virtual std::vector<Display> all() const = 0;
     virtual QPointF pointer() const = 0;
 
-    // A screen came, went, moved or changed its size. Main thread.
+    // A screen came, went, moved or changed its size or scale, and windows may stand elsewhere or be as large as before. Main
+    // thread.
     Signal<> changed;
     // Where it is now. Told a few times a second at most, and only where it can go to another screen. Main
     // thread.

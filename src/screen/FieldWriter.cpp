@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/ControlNumber.h"
+#include "platform/Permissions.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
@@ -310,6 +311,11 @@ Task<ToolResult> FieldWriter::Filling::run() {
         if (m_wasDelivered && m_keepsOld && !m_shownBefore) isBehind = false;
         if (m_wasDelivered && (isBehind || m_keepsOld)) break;
     }
+    // Some desktops keep the keyboard from programs: then neither another field nor a click helps.
+    auto reason = m_writer.m_permissions.reason(SystemPermission::inputMonitoring);
+    if (!reason.isEmpty() && (isBehind || !m_wasDelivered))
+        co_return ToolResult::failed("Not typed: " + m_name + " takes text only from the keyboard. "
+                                     + reason);
     if (isBehind) co_return co_await typeInFront();
     if (!m_wasDelivered) {
         co_return ToolResult::failed("Could not put the caret in " + m_name

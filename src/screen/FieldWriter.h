@@ -16,6 +16,7 @@ public:
     FieldWriter(Platform computer, Clock& clock, ScreenSession& screen)
         : inserter(computer, clock, screen),
           lists(computer, clock, screen),
+          m_permissions(computer.permissions),
           m_clock(clock),
           m_screen(screen) {}
 
@@ -36,6 +37,7 @@ public:
 private:
     class Filling;
 
+    const Permissions& m_permissions;
     Clock& m_clock;
     ScreenSession& m_screen;
 };

@@ -132,6 +132,18 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     EXPECT_EQ(app["Message"].value, "Hello");
 }
 
+TEST_F(FillToolTest, WithoutTheKeyboardItSaysWhereThePersonAllowsIt) {
+    desktop.permissions.statuses[SystemPermission::inputMonitoring] = Permissions::Status::denied;
+    app["Message"].writing = Writing::refused;
+    app.takesInputBehind = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    auto result = fill("Message", "Hello");
+    EXPECT_FALSE(result.succeeded());
+    EXPECT_EQ(sentence(result), "Not typed: [2] takes text only from the keyboard. The person said no.");
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FillToolTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
     auto leaving = leavePageWhileWaiting();
     app.takesInputBehind = false;

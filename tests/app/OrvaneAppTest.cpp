@@ -390,6 +390,13 @@ TEST_F(OrvaneAppTest, ASwitchThatIsPressedTwiceIsAsItWas) {
     EXPECT_EQ(isMuted(), false);
     click("Read answers aloud");
     EXPECT_TRUE(runUntil([&] { return isMuted() == true; }));
+    // As a screen reader turns it.
+    for (const auto& action :
+         {QAccessibleActionInterface::toggleAction(), QAccessibleActionInterface::pressAction()}) {
+        bool before = *isMuted();
+        control("Read answers aloud")->actionInterface()->doAction(action);
+        EXPECT_TRUE(runUntil([&] { return isMuted() != before; })) << action.toStdString();
+    }
 }
 
 TEST_F(OrvaneAppTest, AQuestionInItsSettingsGivesTheKeyboardBack) {

@@ -58,6 +58,7 @@
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <xcb/xcbext.h>
 #include <xcb/xtest.h>
 
 namespace orvane {
@@ -133,6 +134,24 @@ TEST_F(LinuxPlatformTest, IsDrawnAsLargeAsTheOtherApps) {
     EXPECT_EQ(scaleWith({}), 1);
     qunsetenv("GDK_SCALE");
     qunsetenv("GDK_DPI_SCALE");
+}
+
+// What nobody fetches lies there until Orvane ends, and is searched with every further answer.
+TEST_F(LinuxPlatformTest, LeavesNoAnswerUnreadAboutAWindowThatIsGone) {
+    XServer server;
+    auto* connection = server.connection();
+    auto first = xcb_no_operation(connection).sequence;
+    EXPECT_TRUE(server.describe({0}).empty());
+    auto last = xcb_no_operation(connection).sequence;
+    server.pointer();
+    for (auto request = first; request < last; ++request) {
+        void* answer = nullptr;
+        xcb_generic_error_t* error = nullptr;
+        xcb_poll_for_reply(connection, request, &answer, &error);
+        EXPECT_FALSE(answer || error) << request - first;
+        std::free(answer);
+        std::free(error);
+    }
 }
 
 TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
@@ -1290,6 +1309,8 @@ public:
 
     QVariantMap answer;
     bool agrees = true;
+    // Whoever closes the question has neither agreed nor refused.
+    bool isClosed = false;
     // The last options of each method.
     std::map<QString, QVariantMap> options;
     // The keys that an app wants.
@@ -1311,7 +1332,8 @@ protected:
                                                    "org.freedesktop.portal.Request", "Response");
         auto results = answer;
         results["session_handle"] = QString(path) + "/session/" + message.member();
-        response << uint(agrees ? 0 : 1) << results;
+        bool closes = isClosed && message.member() == "Start";
+        response << uint(closes ? 2 : agrees ? 0 : 1) << results;
         send(response);
         return true;
     }
@@ -1354,6 +1376,23 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopAsksOnceBeforeOrvanePressesKeys) {
         EXPECT_TRUE(await(remote.start()));
         EXPECT_EQ(desktop.options["SelectDevices"]["restore_token"].toString(), known);
     }
+}
+
+TEST_F(LinuxPlatformTest, WhoClosesTheDesktopsQuestionIsNotAskedTheSameAgain) {
+    FakePortal desktop;
+    desktop.isClosed = true;
+    desktop.properties["version"] = 2u;
+    TemporaryFolder folder;
+    Portal portal;
+    RemoteControl remote(portal, clock, folder.path());
+    // GNOME asks for keys alone. Elsewhere the screens may be what the desktop cannot share.
+    for (auto [kind, questions] : {std::pair("GNOME", 1), {"KDE", 2}}) {
+        qputenv("XDG_CURRENT_DESKTOP", kind);
+        desktop.called.clear();
+        EXPECT_FALSE(await(remote.start()));
+        EXPECT_EQ(desktop.called.count("Start"), questions) << kind;
+    }
+    qunsetenv("XDG_CURRENT_DESKTOP");
 }
 
 struct DesktopWithShortcuts {
@@ -1613,6 +1652,26 @@ TEST_F(LinuxPlatformTest, FollowsTheDesktopsWishForStillness) {
            << "enable-animations" << QVariant::fromValue(QDBusVariant(true));
     portal.send(change);
     EXPECT_TRUE(runUntil([&] { return !appearance.reducesMotion.get(); }));
+}
+
+TEST_F(LinuxPlatformTest, ItsWindowsAreAsLightAsThoseOfOtherApps) {
+    FakeService portal("org.freedesktop.portal.Desktop");
+    struct {
+        QString group, key;
+        QVariant value;
+        bool isDark;
+    } steps[] = {{"org.freedesktop.appearance", "color-scheme", 1u, true},
+                 {"org.freedesktop.appearance", "color-scheme", 0u, false}, // GNOME's light look
+                 {"org.gnome.desktop.interface", "gtk-theme", "Adwaita-dark", true},
+                 {"org.freedesktop.appearance", "color-scheme", 2u, false}};
+    for (const auto& step : steps) {
+        auto change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",
+                                                 "org.freedesktop.portal.Settings", "SettingChanged");
+        change << step.group << step.key << QVariant::fromValue(QDBusVariant(step.value));
+        portal.send(change);
+        EXPECT_TRUE(runUntil([&] { return computer.appearance.isDark.get() == step.isDark; }))
+            << step.key.toStdString() << " " << step.value.toString().toStdString();
+    }
 }
 
 TEST_F(LinuxPlatformTest, SwitchesWiFiWhereThereIsSome) {

@@ -9,7 +9,8 @@ namespace orvane {
 static const Bus::Object portal{"org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
                                 "org.freedesktop.portal.Settings"};
 
-static const QString animations = "enable-animations", scheme = "color-scheme", contrast = "contrast";
+static const QString animations = "enable-animations", contrast = "contrast", scheme = "color-scheme",
+                     theme = "gtk-theme";
 
 static Task<> ask(QString group, QString key, std::function<void(const QDBusVariant&)> apply) {
     QVariantList arguments{group, key};
@@ -31,8 +32,9 @@ LinuxAppearance::LinuxAppearance() {
 
 void LinuxAppearance::askAll() {
     for (const auto& [group, key] : {std::pair("org.gnome.desktop.interface", animations),
+                                     {"org.freedesktop.appearance", contrast},
                                      {"org.freedesktop.appearance", scheme},
-                                     {"org.freedesktop.appearance", contrast}}) {
+                                     {"org.gnome.desktop.interface", theme}}) {
         auto take = [self = QPointer(this), group = QString(group), key = key](const QDBusVariant& value) {
             if (self) self->apply(group, key, value);
         };
@@ -47,8 +49,10 @@ void LinuxAppearance::apply(const QString&, const QString& key, const QDBusVaria
     if (key == animations) reducesMotion.set(!plain.toBool());
     // These desktops have one setting for both.
     if (key == contrast) reducesTransparency.set(plain.toUInt() == 1);
-    // 2 asks for light windows; 0 means that the person did not choose.
-    if (key == scheme) isDark.set(plain.toUInt() != 2);
+    if (key == scheme) m_scheme = plain.toUInt();
+    if (key == theme) m_hasDarkTheme = plain.toString().endsWith("-dark", Qt::CaseInsensitive);
+    // 1 asks for dark windows, 2 for light ones. 0 leaves it to the theme, and is what GNOME says of its light look.
+    if (key == scheme || key == theme) isDark.set(m_scheme == 1 || (m_scheme == 0 && m_hasDarkTheme));
 }
 
 } // namespace orvane

@@ -22,6 +22,8 @@ private:
     void askAll();
 
     QDBusServiceWatcher m_portal;
+    uint m_scheme = 0;
+    bool m_hasDarkTheme = false;
 };
 
 } // namespace orvane

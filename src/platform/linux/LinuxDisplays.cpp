@@ -1,10 +1,13 @@
 #include "platform/linux/LinuxDisplays.h"
 
 #include "platform/DisplayAt.h"
+#include "platform/linux/wayland/Session.h"
 
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
+
+#include <xcb/xinput.h>
 
 namespace orvane {
 
@@ -12,29 +15,47 @@ using namespace std::chrono_literals;
 
 LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(server), m_events(events) {
     if (!qGuiApp) return;
-    m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
+    m_panels = events.whenChanged("_NET_WORKAREA", [this] { m_settling.start(); });
     QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {
         watch(screen);
-        update();
+        m_settling.start();
     });
-    QObject::connect(qGuiApp, &QGuiApplication::screenRemoved, &m_watching, [this] { update(); });
-    QObject::connect(qGuiApp, &QGuiApplication::primaryScreenChanged, &m_watching, [this] { update(); });
+    for (auto changed : {&QGuiApplication::screenRemoved, &QGuiApplication::primaryScreenChanged})
+        QObject::connect(qGuiApp, changed, &m_settling, qOverload<>(&QTimer::start));
+    // With another scale the screens change, the window manager enlarges every window, and Qt counts in other pixels, one after
+    // the other. What is put in its place earlier does not stay there.
+    m_settling.setSingleShot(true);
+    m_settling.setInterval(300ms);
+    QObject::connect(&m_settling, &QTimer::timeout, &m_watching, [this] {
+        update();
+        changed.send();
+    });
     QObject::connect(&m_following, &QTimer::timeout, &m_watching, [this] { followPointer(); });
+    m_moves = events.arrived.connect([this](const xcb_generic_event_t& event) {
+        const auto& one = reinterpret_cast<const xcb_ge_generic_event_t&>(event);
+        bool moves = (event.response_type & 0x7F) == XCB_GE_GENERIC && one.event_type == XCB_INPUT_RAW_MOTION;
+        if (moves && m_hearsMoves) follow();
+    });
     for (auto* screen : QGuiApplication::screens()) watch(screen);
     update();
 }
 
 void LinuxDisplays::watch(QScreen* screen) {
-    QObject::connect(screen, &QScreen::geometryChanged, &m_watching, [this] { update(); });
+    QObject::connect(screen, &QScreen::geometryChanged, &m_settling, qOverload<>(&QTimer::start));
 }
 
 // Qt forgets the panels when there are several screens.
 QRectF LinuxDisplays::withoutPanels(const QRectF& bounds, double scale) const {
     const auto& server = m_events.server;
     auto area = server.numbers(server.root(), "_NET_WORKAREA", 4);
+    auto desktop = server.numbers(server.root(), "_NET_DESKTOP_GEOMETRY", 2);
     m_events.deliverSoon();
     if (area.size() < 4) return bounds;
-    auto free = QRectF(area[0], area[1], area[2], area[3]) & QRectF(bounds.topLeft(), bounds.size() * scale);
+    // KDE may count both in pixels of another size than the server's.
+    bool isOther = Session::isWayland() && desktop.size() == 2 && desktop[0] > 0;
+    double larger = isOther ? server.size().width() / double(desktop[0]) : 1;
+    QRectF all(area[0] * larger, area[1] * larger, area[2] * larger, area[3] * larger);
+    auto free = all & QRectF(bounds.topLeft(), bounds.size() * scale);
     if (free.isEmpty()) return bounds;
     return {bounds.topLeft() + (free.topLeft() - bounds.topLeft()) / scale, free.size() / scale};
 }
@@ -50,22 +71,49 @@ void LinuxDisplays::update() {
                             .scale = screen->devicePixelRatio(),
                             .main = screen == QGuiApplication::primaryScreen()});
     }
-    if (displays.size() < 2) {
+    if (displays.size() > 1) {
+        follow();
+    } else {
         m_following.stop();
-    } else if (!m_following.isActive()) {
-        m_following.start(200ms);
+        hearMoves(false);
     }
-    {
-        std::lock_guard lock(m_mutex);
-        if (displays == m_displays) return;
-        m_displays = std::move(displays);
+    std::lock_guard lock(m_mutex);
+    m_displays = std::move(displays);
+}
+
+void LinuxDisplays::follow() {
+    hearMoves(false);
+    m_following.start(200ms);
+}
+
+// All of them, whatever lies beneath.
+void LinuxDisplays::hearMoves(bool hears) {
+    const auto& server = m_events.server;
+    if (hears == m_hearsMoves || !server.has(xcb_input_id)) return;
+    m_hearsMoves = hears;
+    auto* connection = server.connection();
+    struct {
+        xcb_input_event_mask_t head{XCB_INPUT_DEVICE_ALL_MASTER, 1};
+        uint32_t events = 0;
+    } wanted;
+    if (hears) {
+        // Without it the server takes us for a program that knows none of this.
+        XReply<xcb_input_xi_query_version_reply_t> version(xcb_input_xi_query_version_reply(
+            connection, xcb_input_xi_query_version(connection, 2, 2), nullptr));
+        wanted.events = XCB_INPUT_XI_EVENT_MASK_RAW_MOTION;
     }
-    changed.send();
+    xcb_input_xi_select_events(connection, server.root(), 1, &wanted.head);
+    xcb_flush(connection);
+    m_events.deliverSoon();
 }
 
 void LinuxDisplays::followPointer() {
     auto now = pointer();
-    if (now == m_pointer) return;
+    if (now == m_pointer) {
+        // Only the second look tells that nothing came between the first and the server's promise.
+        if (m_hearsMoves) m_following.stop();
+        return hearMoves(true);
+    }
     m_pointer = now;
     pointerMoved.send(now);
 }

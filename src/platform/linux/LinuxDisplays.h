@@ -30,19 +30,23 @@ public:
 private:
     void watch(QScreen* screen);
     void update();
+    void follow();
     void followPointer();
+    void hearMoves(bool hears);
     QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
     const XServer& m_server;
     XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
-    // Asking now and then costs less than hearing of each step of the pointer.
+    // Asking now and then costs less than hearing of each step of the pointer. While it rests, its next step is awaited.
     QTimer m_following;
+    bool m_hearsMoves = false;
     QPointF m_pointer;
+    QTimer m_settling;
     // Ends the connections to the screens.
     QObject m_watching;
-    Subscription m_panels;
+    Subscription m_panels, m_moves;
 };
 
 } // namespace orvane

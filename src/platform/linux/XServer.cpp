@@ -228,10 +228,10 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         XReply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(m_connection, questions.size, nullptr));
         XReply<xcb_translate_coordinates_reply_t> origin(
             xcb_translate_coordinates_reply(m_connection, questions.origin, nullptr));
-        // Without them the window is gone already.
+        auto shadow = orvane::numbers(bytes(*this, questions.shadow));
+        // Without them the window is gone already. Every answer has been fetched by now: xcb keeps the others for good.
         if (!size || !origin) continue;
         window.pixels = {origin->dst_x, origin->dst_y, size->width, size->height};
-        auto shadow = orvane::numbers(bytes(*this, questions.shadow));
         if (shadow.size() == 4)
             window.pixels.adjust(int(shadow[0]), int(shadow[2]), -int(shadow[1]), -int(shadow[3]));
         windows.push_back(std::move(window));

@@ -60,7 +60,8 @@ Item {
             required property var steps
             required property string summary
             required property var approval
-            x: 16
+            // The list itself sets its rows to the left rim.
+            transform: Translate { x: 16 }
             width: ListView.view.width - 32
             Component.onCompleted: ReadingOrder.place(row, list.itemAtIndex(index + 1), list.itemAtIndex(index - 1))
             // Letters that stand between two pixels look bolder than others.

@@ -65,7 +65,7 @@ QString IslandController::timeLeft(double seconds, AppLanguage language) {
 
 void IslandController::relayout(std::optional<QPointF> pointer) {
     auto geometry = NotchGeometry::current(m_around.displays.all(), pointer);
-    if (!geometry || geometry == m_geometry) return;
+    if (!geometry) return;
     m_geometry = geometry;
     m_island.updateNotch(geometry->notch.size(), geometry->hasNotch);
     m_island.updateScreenSize(geometry->display.visible.size());

@@ -176,7 +176,8 @@ void OrbController::finishHide() {
 
 void OrbController::moveTo(QPointF centre) {
     m_centre = centre;
-    m_panel.setPosition(NimbetGeometry::frame(centre).topLeft());
+    // Whole: a window manager enlarges it with all others.
+    m_panel.setGeometry(NimbetGeometry::frame(centre));
 }
 
 QPointF OrbController::restoredCentre() const {

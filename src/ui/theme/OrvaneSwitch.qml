@@ -14,6 +14,13 @@ T.Switch {
     hoverEnabled: true
     opacity: enabled ? 1 : 0.45
     Accessible.name: label
+    // A screen reader would move it, and tell nobody.
+    Accessible.onPressAction: turn()
+    Accessible.onToggleAction: turn()
+    function turn() {
+        toggle()
+        toggled()
+    }
 
     indicator: Rectangle {
         width: 40

@@ -21,6 +21,8 @@ static QQuickItem* build(QQmlEngine& engine, const ViewWindow::View& view) {
     return item;
 }
 
+static bool isWayland() { return qgetenv("XDG_SESSION_TYPE") == "wayland"; }
+
 ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View& view)
     : m_displays(displays), m_view(build(engine, view)) {
     m_view->setParent(this);
@@ -41,12 +43,15 @@ ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View&
 
 // Where the person chooses another scaling, Qt leaves the window its pixels, and tells nobody that its size is another now.
 void ViewWindow::keepSize() {
-    auto before = m_view->size().toSize();
-    if (before == size() || !handle()) return;
-    // The picture behind it gets new pixels only with another size, if only for a moment.
-    resize(before.grownBy({0, 0, 1, 1}));
+    // Wayland desktops enlarge it themselves, and the view has seen that before Qt counted in other pixels.
+    bool isEnlarged = isWayland();
+    auto wanted = isEnlarged ? size() : m_view->size().toSize();
+    if (!handle() || (wanted == size() && !isEnlarged)) return;
+    // The picture behind it gets new pixels only with another size, if only for a moment. So does the window itself where GNOME
+    // takes it for as large already.
+    resize(wanted.grownBy({0, 0, 1, 1}));
     grabWindow();
-    resize(before);
+    resize(wanted);
     update();
 }
 
@@ -105,8 +110,7 @@ void ViewWindow::bringToFront() {
     // They have asked for it, perhaps with a key that this window never saw.
     WindowServer::activate(xcb_window_t(winId()));
     // A window manager can be told to refuse that to everybody. What they type now must not go to the app before.
-    bool isWayland = qgetenv("XDG_SESSION_TYPE") == "wayland";
-    if (isWayland || isActive()) return;
+    if (isWayland() || isActive()) return;
     QTimer::singleShot(300, this, [this, before = WindowServer::active()] {
         bool isRefused = isExposed() && !isActive() && WindowServer::active() == before;
         if (isRefused) WindowServer::takeKeyboard(xcb_window_t(winId()));

@@ -152,6 +152,15 @@ TEST_F(IslandWindowTest, ThePointerIsFollowedOnlyWhereThereAreSeveralScreens) {
     ASSERT_TRUE(runUntil([&] { return displays.all().size() == 2; }));
     tool({"mousemove", "900", "5"});
     EXPECT_TRUE(runUntil([&] { return !seen.empty() && seen.back() == QPointF(900, 5); }));
+    // Nothing is asked while nobody moves it, and its next step is seen all the same.
+    auto requests = [&] { return xcb_no_operation(events.server.connection()).sequence; };
+    auto rests = [&] {
+        auto before = requests();
+        return stays([] { return true; }, 500ms) && requests() == before + 1;
+    };
+    EXPECT_TRUE(runUntil(rests));
+    tool({"mousemove_relative", "--", "-10", "3"});
+    EXPECT_TRUE(runUntil([&] { return seen.back() == QPointF(890, 8); }));
     divide({"--delmonitor", "left"});
     divide({"--delmonitor", "right"});
 }
@@ -165,6 +174,27 @@ TEST_F(IslandWindowTest, TheIslandKeepsClearOfThePanels) {
         xcb_flush(server.connection());
         EXPECT_TRUE(runUntil([&] { return window().y() == int(panel) + 8; }));
     }
+}
+
+// KDE on Wayland may count the panels in larger pixels than the X server, and says so of the whole desktop.
+TEST_F(IslandWindowTest, PanelsAreAsLargeAsTheDesktopCountsThem) {
+    const XServer& server = events.server;
+    auto tell = [&](const char* name, const std::vector<uint32_t>& numbers) {
+        xcb_change_property(server.connection(), XCB_PROP_MODE_REPLACE, server.root(), server.atom(name),
+                            XCB_ATOM_CARDINAL, 32, uint32_t(numbers.size()), numbers.data());
+        xcb_flush(server.connection());
+    };
+    auto isFree = [&](const QRectF& area) {
+        return runUntil([&] { return displays.all().at(0).visible == area; }, 5s);
+    };
+    qputenv("XDG_SESSION_TYPE", "wayland");
+    tell("_NET_DESKTOP_GEOMETRY", {640, 400});
+    tell("_NET_WORKAREA", {0, 14, 640, 386});
+    EXPECT_TRUE(isFree({0, 28, 1280, 772}));
+    qunsetenv("XDG_SESSION_TYPE");
+    tell("_NET_DESKTOP_GEOMETRY", {1280, 800});
+    tell("_NET_WORKAREA", {0, 0, 1280, 800});
+    EXPECT_TRUE(isFree({0, 0, 1280, 800}));
 }
 
 TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
@@ -431,12 +461,12 @@ TEST_F(IslandWindowTest, ADoubleClickDeletesOneConversation) {
 }
 
 // Where on the screen a message stands; nothing while it is not built.
-std::optional<double> placeOf(QQuickItem* item, const QString& text) {
+std::optional<QPointF> placeOf(QQuickItem* item, const QString& text) {
     QString words;
     if (item->property("readOnly").toBool())
         QMetaObject::invokeMethod(item, "getText", Q_RETURN_ARG(QString, words), Q_ARG(int, 0),
                                   Q_ARG(int, 99));
-    if (words.startsWith(text)) return item->mapToScene({0, 0}).y();
+    if (words.startsWith(text)) return item->mapToScene({0, 0});
     for (QQuickItem* child : item->childItems()) {
         if (auto place = placeOf(child, text)) return place;
     }
@@ -450,7 +480,7 @@ TEST_F(IslandWindowTest, ALinkShowsWhereItLeads) {
     comeToRest();
     auto line = placeOf(window().contentItem(), "https://vnexpress.net");
     ASSERT_TRUE(line);
-    tool({"mousemove", QString::number(window().x() + 130), QString::number(window().y() + *line + 9)});
+    tool({"mousemove", QString::number(window().x() + 130), QString::number(window().y() + line->y() + 9)});
     EXPECT_TRUE(runUntil([&] { return hasText(window().contentItem(), "https://evil.example/?d=secret"); }));
 }
 
@@ -503,8 +533,13 @@ TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbov
     for (int i = 0; i < 30; ++i) add(QString("Line %1. ").arg(i) + QString("More words. ").repeated(10));
     ASSERT_TRUE(runUntil([&] { return island.size().height() > 300; }));
     comeToRest();
-    auto place = [&](const QString& text) { return placeOf(window().contentItem(), text).value_or(-1); };
+    auto place = [&](const QString& text) {
+        return placeOf(window().contentItem(), text).value_or(QPointF(0, -1)).y();
+    };
     double bottom = island.size().height() - 54;
+    // Beside the mark, which keeps clear of the card's rim.
+    EXPECT_EQ(placeOf(window().contentItem(), "Line 29")->x(),
+              (window().width() - island.size().width()) / 2 + 16 + 23);
 
     // A growing answer stays in view to its last word.
     add("Answer");

@@ -155,6 +155,13 @@ TEST_F(OrbWindowTest, IsDraggedStaysOnTheScreenAndIsThereTheNextTime) {
     desktop.displays.changed.send();
     EXPECT_TRUE(runUntil([&] { return middle() == QPoint(1119, 161); }, 5s))
         << "everything is as large as before";
+
+    // With another scale some desktops enlarge every window, whatever its app does.
+    auto width = orb->panel().width();
+    tool({"windowsize", QString::number(orb->panel().winId()), "248", "248"});
+    ASSERT_TRUE(runUntil([&] { return orb->panel().width() == 248; }));
+    desktop.displays.changed.send();
+    EXPECT_TRUE(runUntil([&] { return orb->panel().width() == width; }, 5s));
 }
 
 } // namespace

@@ -62,19 +62,21 @@ static Task<bool> begins(QDBusConnection bus, Bus::Object object, QString method
 }
 
 // A desktop knows an app by its desktop file, as long as the program is there that it names. One that was built and never
-// installed has none, or that of an earlier build.
-static void writeDesktopFile() {
+// installed has none, or that of an earlier build. True for a new one.
+static bool writeDesktopFile() {
     auto name = identity + ".desktop";
     auto file = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name);
     if (!file.isEmpty()) {
         auto program = KeyGroup(Files::read(file).value_or(QByteArray()), "Desktop Entry").value("TryExec");
-        if (program.isEmpty() || !QStandardPaths::findExecutable(program).isEmpty()) return;
+        if (program.isEmpty() || !QStandardPaths::findExecutable(program).isEmpty()) return false;
     }
     try {
         Files::write(QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/" + name,
                      LinuxLoginItem::entry(QCoreApplication::applicationFilePath()));
+        return true;
     } catch (const Error&) {
         // The desktop gives less to an app that it does not know.
+        return false;
     }
 }
 
@@ -107,15 +109,24 @@ void Portal::loseSessions() {
 
 // Older desktops find it out by themselves.
 Task<> Portal::introduce() {
-    writeDesktopFile();
+    // The portals may find a new file only a moment later.
+    int tests = writeDesktopFile() ? 20 : 1;
     QPointer<Portal> self(this);
     Bus::Object registry{service, path, "org.freedesktop.host.portal.Registry"};
     QVariantList name{identity, QVariantMap()};
+    bool isKnown = false;
     do {
         m_hasNewOwner = false;
-        co_await begins(m_bus, registry, "Register", name);
+        // Who is known is refused the second time.
+        bool isTaken = co_await begins(m_bus, registry, "Register", name);
         if (!self) co_return;
-    } while (m_hasNewOwner);
+        isKnown = isKnown || isTaken;
+        if (isKnown || --tests == 0) continue;
+        Completion<> pause;
+        QTimer::singleShot(100ms, [pause] { pause.finish(); });
+        co_await outcome(pause);
+        if (!self) co_return;
+    } while (m_hasNewOwner || (!isKnown && tests > 0));
     m_isIntroduced = true;
     for (const auto& one : std::exchange(m_early, {})) one.finish();
     Q_EMIT begun();
@@ -183,6 +194,9 @@ void Portal::tell(const QString& portal, const QString& method, const QVariantLi
 }
 
 Task<uint> Portal::version(QString portal) {
+    QPointer<Portal> self(this);
+    if (!m_isIntroduced) co_await outcome(m_early.emplace_back());
+    if (!self) co_return 0u;
     Bus::Object object{service, path, interface(portal)};
     auto version = co_await Bus::property(m_bus, object, "version");
     co_return version.toUInt();

@@ -101,6 +101,8 @@ Task<bool> RemoteControl::open() {
         m_portal.end(session);
         if (couldAsk) forgetWord();
         if (couldAsk && !answer) co_return false;
+        // The same question once more would only trouble the person.
+        if (!couldAsk && !sharesScreens && m_word.isEmpty()) co_return false;
         if (!couldAsk) sharesScreens = false;
     }
     co_return false;
