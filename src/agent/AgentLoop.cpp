@@ -350,7 +350,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
-    auto odd = HonestyFilter::doubt(tool->nature, m_scope);
+    auto odd = HonestyFilter::doubt(call, tool->nature, m_scope);
     if (odd && m_scope->part<Doubts>().isNew(call.name)) {
         auto doubt = ToolResult::failed("Not done yet: " + *odd + ". If " + call.name
                                         + " is right for that, call it again.");

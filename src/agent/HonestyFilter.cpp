@@ -197,7 +197,7 @@ void Ledger::note(const ToolRun& run) {
     done.insert(deeds.begin(), deeds.end());
 }
 
-std::optional<QString> doubt(const ToolNature& tool, const RequestScope& scope) {
+std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const RequestScope& scope) {
     // What nobody does on the way to something else.
     static const std::set<Deed> ends{Deed::alarm, Deed::alarmCancel, Deed::deletion,  Deed::volume,
                                      Deed::wifi,  Deed::media,       Deed::closing,   Deed::screenshot,
@@ -209,6 +209,11 @@ std::optional<QString> doubt(const ToolNature& tool, const RequestScope& scope) 
     if (read.steps.size() < 2 && isQuestion(read.task) && !Text::lower(read.task).contains(polite))
         return "they ask something, and this changes something";
     if (tool.proves.contains(Deed::memory)) return {};
+    static const auto on = pattern("on|back|bật"), off = pattern("off|tắt");
+    auto task = Text::lower(read.task);
+    auto turnsOn = call.arguments["on"].boolValue();
+    if (turnsOn && task.contains(on) != task.contains(off) && task.contains(off) == *turnsOn)
+        return *turnsOn ? "they want it off" : "they want it on";
     auto wanted = Text::fold(read.task + " " + Text::joined(read.steps, " "));
     std::vector<QString> names;
     for (const auto& claim : claims()) {
@@ -247,7 +252,9 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     auto needs = read.needs.value_or(std::set<Need>());
     bool needsChange = std::ranges::any_of(
         needs, [](Need need) { return need != Need::web && need != Need::vision && need != Need::code; });
+    constexpr size_t shortestText = 6;
     bool isText = (read.writesForPerson || !read.language.isEmpty())
+                  && Text::words(answer).size() >= shortestText
                   && (!needsChange || needs == std::set{Need::letter});
     bool hasRead = ledger.done.contains(Deed::looking) || ledger.done.contains(Deed::act);
     if (!isText && !hasRead && ownWords(answer).contains(looked)) return Doubt{nothingLookedUp, {}};

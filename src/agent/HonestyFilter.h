@@ -43,7 +43,7 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
 
 // What looks odd about a tool for the understood task: it changes something for a question, or the sound for somebody who wants
 // the next song.
-std::optional<QString> doubt(const ToolNature& tool, const RequestScope& scope);
+std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const RequestScope& scope);
 
 // It says that something was not, or cannot be, done: the person knows.
 bool ownsUp(const QString& answer);
