@@ -50,6 +50,13 @@ struct ScreenTask {
         return std::any_of(typed.begin(), typed.end(), [&](const Typed& one) { return one.field == field; });
     }
 
+    // The e-mails that were opened with a recipient and a text.
+    struct Begun {
+        QString to;
+        QString text;
+    };
+    std::vector<Begun> begun;
+
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;
 
