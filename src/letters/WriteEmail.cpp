@@ -151,6 +151,26 @@ static bool allGo(LetterRequest::FileGoes where, const std::set<QString>& reader
               });
 }
 
+// Where each of the readers has one address on their cards; else it is the model's to choose.
+static std::vector<QString> addressesOnCards(const std::set<QString>& readers, const RequestScope& scope) {
+    std::vector<QString> all;
+    for (const auto& name : scope->context.named) {
+        auto words = PersonNames::personWords(name);
+        if (std::ranges::none_of(words, [&](auto& word) { return readers.contains(word); })) continue;
+        std::set<QString> known;
+        for (const auto& card : scope->context.read()) {
+            auto shown = PersonNames::nameWords(card);
+            bool isTheirs =
+                std::ranges::all_of(words, [&](auto& word) { return std::ranges::count(shown, word) > 0; });
+            if (!isTheirs || Text::isLongerThan(card, 200)) continue;
+            for (const auto& address : RequestWords::emails(card)) known.insert(address);
+        }
+        if (known.size() != 1) return {};
+        all.push_back(*known.begin());
+    }
+    return all;
+}
+
 // One request may want letters to several people. What was written for one of them is not for the next, nor is its
 // e-mail.
 static void turnTo(const std::set<QString>& readers, const RequestScope& scope) {
@@ -166,6 +186,7 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
     }
     if (!readers.empty()) state.readers = readers;
     state.addresses = LetterRequest::addresses(state.readers, scope->context.asked);
+    if (state.addresses.empty()) state.addresses = addressesOnCards(state.readers, scope);
 }
 
 // "Make it shorter" means the letter that an earlier request left open, and "write an email to Minh" does not.

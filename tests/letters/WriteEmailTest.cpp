@@ -218,6 +218,23 @@ TEST_F(WriteEmailTest, goesToWhomACardKnowsByAnotherName) {
     EXPECT_EQ(forms(), 1u);
 }
 
+TEST_F(WriteEmailTest, goesToTheAddressesOnTheCards) {
+    auto to = [&](const char* sarahs) {
+        mail.window().elements.resize(1);
+        open();
+        ask("Write Mr Doyle and Sarah that I am late",
+            {.wasRead = true, .recipients = {"Mr Doyle", "Sarah"}});
+        scope->context.named = {"Mr Doyle", "Sarah"};
+        scope->context.noteOwnData("John Doyle, +1 555 0100, john@example.com");
+        scope->context.noteOwnData(sarahs);
+        replies(letter);
+        EXPECT_TRUE(write({{"about", "late"}, {"to", "Mr Doyle and Sarah"}}).succeeded());
+        return mail["To"].value.value_or("");
+    };
+    EXPECT_EQ(to("Sarah Miller, sm77@example.com"), "<john@example.com>, <sm77@example.com>");
+    EXPECT_EQ(to("Sarah Miller, sm77@example.com, sarah@example.com"), "") << "which one?";
+}
+
 TEST_F(WriteEmailTest, goesIntoTheOneThatWasOpenedForIt) {
     open();
     mail["To"].value = "lan@example.com";
