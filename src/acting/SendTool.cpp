@@ -299,9 +299,11 @@ RequestContext Proposal::wordsForThis() const {
               namesSomebody ? std::vector<QString>{context().asked} : context().said());
     own.named = context().named;
     own.aliases = context().aliases;
-    if (namesSomebody) return own;
-    // "Ok, send it."
+    // "Ok, send it", "add Minh and send it".
     const auto& open = m_scope->part<LeftOpen>();
+    bool isLeftOpen = (open.email && m_look->index(*open.email) == m_control)
+                      || (!open.letter.isEmpty() && holds(m_draft.body, open.letter));
+    if (namesSomebody && !isLeftOpen) return own;
     own.named.insert(own.named.end(), open.named.begin(), open.named.end());
     own.aliases.insert(own.aliases.end(), open.aliases.begin(), open.aliases.end());
     for (const auto& text : open.shownWithAddress) own.noteOwnData(text);

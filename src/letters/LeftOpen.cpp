@@ -13,13 +13,23 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
     const auto& context = scope->context;
     const auto& task = scope->part<ScreenTask>();
     const auto& state = scope->part<LetterState>();
+    auto email = task.last ? ComposeReader::currentEmail(*task.last, task) : std::nullopt;
+    if (email) {
+        auto button = task.last->element(*email->send)->node;
+        auto draft = ComposeReader::draft(*email->send, *task.last, SendGuard::Kind::email, task);
+        bool isSame = open.email == button || (!open.letter.isEmpty() && draft.body.contains(open.letter));
+        // Whom the person named for another one says nothing of this one.
+        if (open.email && !isSame) open = {};
+        open.email = button;
+        auto answered = RecipientVouching::answeredByApp(context.currentWords(), draft, *task.last, task);
+        open.answered.insert(answered.begin(), answered.end());
+    }
     if (sent) {
         open.letter.clear();
         open.email.reset();
     } else if (!state.written.isEmpty()) {
         open.letter = state.written;
         open.readers = state.readers;
-        open.email = task.writtenEmail;
     }
     open.named.insert(context.named.begin(), context.named.end());
     open.aliases.insert(context.aliases.begin(), context.aliases.end());
@@ -28,13 +38,6 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
     for (const auto& text : context.read()) {
         if (!Text::isLongerThan(text, 200) && !RequestWords::emails(text).empty())
             open.shownWithAddress.insert(text);
-    }
-    auto email = task.last ? ComposeReader::currentEmail(*task.last, task) : std::nullopt;
-    if (email) {
-        auto draft = ComposeReader::draft(*email->send, *task.last, SendGuard::Kind::email, task);
-        for (const auto& one :
-             RecipientVouching::answeredByApp(context.currentWords(), draft, *task.last, task))
-            open.answered.insert(one);
     }
     return open;
 }

@@ -18,10 +18,10 @@ struct LeftOpen {
     // What recipients fields made of addresses.
     std::map<QString, QString> chips;
 
-    // What Orvane wrote, for whom, and the button that sends it.
+    // The button that sends it, and what Orvane wrote there for whom.
+    std::optional<UINode> email;
     QString letter;
     std::set<QString> readers;
-    std::optional<UINode> email;
 
     static LeftOpen after(const RequestScope& scope, bool sent);
 };

@@ -241,6 +241,17 @@ Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
         keepTo(*first, *email, windows, scope);
         co_return first;
     }
+    // A program that has just started is still making its window.
+    auto isBare = [&] {
+        return ComposeReader::areas(*first).empty() && !ComposeReader::composeControl(*first);
+    };
+    for (int pass = 0, same = 0; pass < 20 && same < 3 && isBare(); ++pass) {
+        co_await m_clock.sleep(500ms, scope.stop);
+        auto now = co_await look(scope);
+        if (!now) break;
+        same = now->elements.size() == first->elements.size() ? same + 1 : 0;
+        first = now;
+    }
     auto compose = co_await composeControl(first, windows, scope);
     if (!compose) co_return SnapshotPointer();
     auto before = emailsIn(*first, task);

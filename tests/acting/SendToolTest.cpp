@@ -1,6 +1,7 @@
 #include "acting/ActingBench.h"
 #include "base/Files.h"
 #include "letters/LeftOpen.h"
+#include "letters/LetterState.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "safety/ApprovalQueue.h"
@@ -383,11 +384,22 @@ TEST_F(SendToolTest, ALetterThatWasPutOffGoesToWhomItWasFor) {
     scope->context.begin("Write to Lan that I am late, don't send it yet");
     scope->context.noteOwnData("Phạm Lan, pham@example.com");
     open("pham@example.com");
+    scope->part<LetterState>().written = "I am late.";
     auto left = LeftOpen::after(scope, false);
-    for (const char* to : {"evil@example.com", "pham@example.com"}) {
+    struct Case {
+        const char* words;
+        std::vector<QString> named;
+        const char* to;
+    };
+    const Case cases[] = {
+        {"ok, send it", {}, "evil@example.com"},
+        {"ok, send it", {}, "pham@example.com"},
+        {"add minh@example.com and send it", {"Minh"}, "pham@example.com, minh@example.com"}};
+    for (const auto& [words, named, to] : cases) {
         scope = RequestScope::background(desktop.clock);
-        scope->context.begin("ok, send it", {"Write to Lan that I am late, don't send it yet"});
-        scope->context.asked = "ok, send it";
+        scope->context.begin(words, {"Write to Lan that I am late, don't send it yet"});
+        scope->context.asked = words;
+        scope->context.named = named;
         scope->part<LeftOpen>() = left;
         open(to);
         auto result = call("propose_send");

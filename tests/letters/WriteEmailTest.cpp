@@ -208,6 +208,14 @@ TEST_F(WriteEmailTest, isNotBegunByTheLoopWhereThePersonWrites) {
     EXPECT_TRUE(stillToWrite()) << "the app said to whom";
 }
 
+TEST_F(WriteEmailTest, waitsForAProgramThatHasJustStarted) {
+    auto compose = mail["Compose"];
+    mail.window().elements.clear();
+    auto making = desktop.clock.after(1s, [&] { mail.window().elements = {compose}; });
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+}
+
 TEST_F(WriteEmailTest, goesToWhomACardKnowsByAnotherName) {
     open();
     mail["To"].value = "john@example.com";
