@@ -25,6 +25,7 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
         open.answered.insert(answered.begin(), answered.end());
     }
     if (sent) {
+        open.answered.clear();
         open.letter.clear();
         open.email.reset();
     } else if (!state.written.isEmpty()) {

@@ -164,9 +164,12 @@ QString takeSubject(Lines& lines) {
 // Some models put the whole letter between lines of "```", with words to the person around it. Code in a letter stands
 // between such lines too, and stays. `isOpen`: the first of them stood before the subject.
 void unfence(Lines& lines, bool isOpen) {
+    static const QRegularExpression greeting(R"(^\s*(dear|hi|hello|kính gửi|thân gửi|chào)\b.*,\s*$)",
+                                             QRegularExpression::CaseInsensitiveOption
+                                                 | QRegularExpression::UseUnicodePropertiesOption);
     auto greets = [&](Lines::iterator from) {
         auto line = std::find_if(from, lines.end(), isText);
-        return line != lines.end() && line->trimmed().endsWith(',');
+        return line != lines.end() && Text::composed(*line).contains(greeting);
     };
     auto fence = std::ranges::find_if(lines, isFence);
     if (fence == lines.end()) return;
@@ -267,7 +270,7 @@ void sign(Lines& lines, const Brief& brief) {
     // "Lan", "Love, Mary" or "Mary Carter, Manager".
     auto isSignature = [&](const QString& line) {
         auto words = PersonNames::nameWords(line);
-        return !isSentence(line) && !words.empty()
+        return !isSentence(line) && !words.empty() && line.front().isLetter()
                && (holdsSender(line) || (words.size() < 5 && std::ranges::count(names, words.back()) > 0));
     };
     // A postscript or a list may stand below it.

@@ -60,6 +60,7 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
          "Dear Minh,\nI am late.\n\nSincerely,\nLan\n0912 345\n\nLet me know if you want changes."},
         {"```\nSubject: A day off\n```\nDear Minh,\nsee this:\n```\n<b>\n```\nLan",
          "Dear Minh,\nsee this:\n```\n<b>\n```\nLan"},
+        {"Dear Minh,\n```\nf(a,\n  b)\n```\nLan", "Dear Minh,\n```\nf(a,\n  b)\n```\nLan"},
         {"Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.",
          "Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.\n\nTrân trọng,\nLan", AppLanguage::vi},
         {"Kính gửi sếp,\nTôi xin nghỉ ngày [ngày].\nTrân trọng,\nLan",
