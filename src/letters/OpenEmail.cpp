@@ -83,6 +83,7 @@ static std::optional<QString> textAfter(const QString& beginning, const QString&
         while (i < text.size() && text[i].isSpace()) ++i;
         if (i == text.size() || text[i++] != letter) return {};
     }
+    if (i < text.size() && !text[i].isSpace()) return {};
     return text.sliced(i).trimmed();
 }
 
