@@ -45,8 +45,9 @@ Kind SendTarget::kindOf(int control, const ScreenSnapshot& look, const ScreenTas
     if (does == Kind::call) return Kind::call;
     if (ComposeReader::isContactForm(control, look)) return Kind::post;
     auto draft = ComposeReader::draft(control, look, Kind::email, task);
+    // "Title" may also ask for "Ms".
+    if (does == Kind::post && (!draft.subject || draft.recipients.empty())) return Kind::post;
     if (draft.subject) return Kind::email;
-    if (does == Kind::post) return Kind::post;
     bool hasAddress =
         std::ranges::any_of(draft.recipients, [](const QString& one) { return one.contains('@'); });
     return hasAddress ? Kind::email : Kind::message;

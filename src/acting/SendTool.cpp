@@ -8,8 +8,10 @@
 #include "acting/SendTarget.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "letters/LeftOpen.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
+#include "request/Doubts.h"
 #include "request/PersonNames.h"
 #include "request/RequestWords.h"
 #include "safety/PickedNames.h"
@@ -184,17 +186,27 @@ Refusal Proposal::refusalForFiles() const {
                "was sent.";
     }
     if (!m_draft.attachments.empty()) return {};
-    bool otherHasFile = m_scope->part<LetterState>().otherHasFile;
-    const QString how = " Call attach_file with the file's name as they said it, then propose_send.";
+    const auto& letter = m_scope->part<LetterState>();
+    bool otherHasFile = letter.otherHasFile;
+    const QString how =
+        " Call attach_file with the file's name as they said it, then propose_send. If none is "
+        "to go with it, propose_send again.";
+    auto& doubts = m_scope->part<Doubts>();
     bool wantsFile = understanding().wasRead && !understanding().attach().empty();
-    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty() && !otherHasFile) {
+    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty() && !otherHasFile
+        && doubts.isNew("no file")) {
         return "Not shown to the person: they asked for a file to go with the message and none was attached."
                + how;
     }
     auto words = context().currentWords();
-    auto readers = LetterRequest::readers(Text::joined(m_draft.recipients, " "), words);
-    if (m_draft.kind == Kind::email
-        && LetterRequest::fileFor(readers, words, understanding(), otherHasFile)) {
+    auto recipients = m_draft.recipients;
+    for (const auto& recipient : m_draft.recipients) {
+        auto shown = RecipientVouching::shownWith(recipient, context(), task());
+        recipients.insert(recipients.end(), shown.begin(), shown.end());
+    }
+    auto readers = LetterRequest::readers(Text::joined(recipients, " "), words);
+    if (m_draft.kind == Kind::email && LetterRequest::fileFor(readers, words, understanding(), otherHasFile)
+        && doubts.isNew("no file")) {
         return "Not shown to the person: they asked for a file to be attached and none is on the email."
                + how;
     }
@@ -229,9 +241,10 @@ Refusal Proposal::refusalForWords() const {
     }
 
     static const Phrases forwardWords{"chuyển tiếp", "forward"};
-    if (isEmail && !subject.isEmpty() && forwardWords.isIn(Text::joined(context().said(), "\n"))) {
+    auto own = wordsForThis();
+    if (isEmail && !subject.isEmpty() && forwardWords.isIn(Text::joined(own.said(), "\n"))) {
         std::vector<QString> subjects;
-        for (const auto& said : context().said()) {
+        for (const auto& said : own.said()) {
             for (const auto& phrase : RequestWords::quotedPhrases(said)) subjects.push_back(phrase);
         }
         std::erase_if(subjects, [](auto& one) { return !Text::isLongerThan(ReadBack::normalized(one), 2); });
@@ -270,7 +283,13 @@ RequestContext Proposal::wordsForThis() const {
     if (isOneOfSeveral) {
         std::vector<QString> readers(letter.readers.begin(), letter.readers.end());
         own.begin(Text::joined(readers, " "), letter.addresses);
-        own.named = {Text::joined(readers, " ")};
+        // "Lan and Minh" are two.
+        std::ranges::copy_if(context().named, std::back_inserter(own.named), [&](const QString& name) {
+            auto words = PersonNames::personWords(name);
+            return !words.empty()
+                   && std::ranges::all_of(words, [&](auto& word) { return letter.readers.contains(word); });
+        });
+        if (own.named.empty()) own.named = {Text::joined(readers, " ")};
         return own;
     }
     bool namesSomebody =
@@ -280,6 +299,15 @@ RequestContext Proposal::wordsForThis() const {
               namesSomebody ? std::vector<QString>{context().asked} : context().said());
     own.named = context().named;
     own.aliases = context().aliases;
+    // "Ok, send it", "add Minh and send it".
+    const auto& open = m_scope->part<LeftOpen>();
+    bool isLeftOpen = (open.email && m_look->index(*open.email) == m_control)
+                      || (!open.letter.isEmpty() && holds(m_draft.body, open.letter));
+    if (namesSomebody && !isLeftOpen) return own;
+    own.named.insert(own.named.end(), open.named.begin(), open.named.end());
+    own.aliases.insert(own.aliases.end(), open.aliases.begin(), open.aliases.end());
+    for (const auto& text : open.shownWithAddress) own.noteOwnData(text);
+    for (const auto& address : open.answered) own.noteOwnData(address);
     return own;
 }
 

@@ -605,7 +605,8 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     if (!letters || isLastStep()) co_return false;
     bool sent = m_deeds.ledger.verified > 0;
     if (!m_wroteLetterItself) {
-        if (auto write = letters->letterStillToWrite(m_scope, sent)) {
+        auto write = co_await letters->letterStillToWrite(m_scope, sent || letterIsElsewhere());
+        if (write) {
             m_wroteLetterItself = true;
             co_await callOwnTool(reply, *write);
             co_return true;
@@ -623,6 +624,13 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     co_await callOwnTool(reply, proposal);
     m_sendConcluded = true;
     co_return true;
+}
+
+// It became a document, or the person saw what was to be sent, and may have said no.
+bool AgentLoop::letterIsElsewhere() const {
+    return m_sendConcluded || std::ranges::any_of(m_deeds.runs, [](const ToolRun& run) {
+               return run.result.succeeded() && run.nature().proves.contains(Deed::fileWrite);
+           });
 }
 
 // The person is asked as for the model's calls. The plan and the count of steps know nothing of it.
@@ -660,7 +668,7 @@ std::optional<QString> AgentLoop::isSomebodyElse(const QString& answer) {
 
 std::optional<QString> AgentLoop::letterIsUnfinished(const QString&) {
     if (!m_services.letters || m_isOpen) return {};
-    auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_deeds.ledger.verified > 0);
+    auto nudge = m_services.letters->unfinished(m_scope, letterIsElsewhere(), m_deeds.ledger.verified > 0);
     return nudge && m_nudges.insert(*nudge).second ? nudge : std::nullopt;
 }
 

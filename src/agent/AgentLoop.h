@@ -48,6 +48,7 @@ private:
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
     Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
+    bool letterIsElsewhere() const;
     Task<> callOwnTool(Reply reply, ToolCall call);
     void completePlan(const QString& answer);
 

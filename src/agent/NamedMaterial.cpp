@@ -5,7 +5,7 @@
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "inference/ModelReading.h"
-#include "request/RequestWords.h"
+#include "letters/LetterRequest.h"
 
 #include <algorithm>
 
@@ -39,14 +39,6 @@ QString beginning(const QString& text, const RequestScope& scope) {
     return kept + note;
 }
 
-// The person gave the words themselves: a quoted text that is no subject line.
-bool quotesMessage(const QString& words, const QString& subject) {
-    return std::ranges::any_of(RequestWords::quotedPhrases(words), [&](const QString& phrase) {
-        bool hasLetter = std::ranges::any_of(phrase, [](QChar c) { return c.isLetter(); });
-        return hasLetter && (subject.isEmpty() || phrase.trimmed() != subject);
-    });
-}
-
 std::vector<Message> question(const Understanding& understanding, const std::vector<QString>& said) {
     auto instructions =
         "A Mac assistant is about to do this for the person: " + understanding.task
@@ -67,7 +59,10 @@ Never ask for what may be left out, for anything the material already says, for 
 } // namespace
 
 Task<> NamedMaterial::gather(Understanding& understanding, std::vector<QString> said, RequestScope scope) {
-    auto isQuoted = [&](const QString& words) { return quotesMessage(words, understanding.exactSubject); };
+    // The person gave the words themselves.
+    auto isQuoted = [&](const QString& words) {
+        return LetterRequest::quotesMessage(words, understanding.exactSubject);
+    };
     if (std::ranges::any_of(said, isQuoted)) understanding.writesForPerson = false;
 
     if (understanding.pasted && !said.empty()) {

@@ -83,6 +83,7 @@ void Conversations::forgetTurns() {
     m_summary.clear();
     m_history.clear();
     m_earlierRuns = {};
+    m_leftOpen = {};
     m_holdsOutsideText = false;
     m_privateAnswers.clear();
     pendingRequest.reset();
@@ -298,6 +299,7 @@ void Conversations::addToHistory(const QString& request, const QString& answer) 
 }
 
 void Conversations::add(const Turn& turn, bool isClean) {
+    m_leftOpen = turn.leftOpen;
     if (!isClean) return;
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_earlierRuns.add(turn.runs);

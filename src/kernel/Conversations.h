@@ -7,6 +7,7 @@
 #include "base/Settings.h"
 #include "base/Signal.h"
 #include "inference/InferenceProvider.h"
+#include "letters/LeftOpen.h"
 #include "memory/MemoryConsolidator.h"
 #include "tools/EarlierRuns.h"
 #include "tools/TaskPlan.h"
@@ -59,6 +60,7 @@ public:
     // The last request, where its answer only asked the person something: "What should I tell Joe?"
     QString requestAskedAbout() const;
     const EarlierRuns& earlierRuns() const { return m_earlierRuns; }
+    const LeftOpen& leftOpen() const { return m_leftOpen; }
     bool holdsOutsideText() const { return m_holdsOutsideText; }
     // Those of the present conversation that rest on files or the clipboard.
     const std::vector<QString>& privateAnswers() const { return m_privateAnswers; }
@@ -82,6 +84,7 @@ public:
         // One entry for each tool that did something.
         std::vector<QString> actions;
         std::vector<ToolRun> runs;
+        LeftOpen leftOpen;
         // The answer asks the person something before anything was done.
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
@@ -137,6 +140,7 @@ private:
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
     EarlierRuns m_earlierRuns;
+    LeftOpen m_leftOpen;
     // Since a turn for which outside content was read. Turns that come from the store are never such.
     bool m_holdsOutsideText = false;
     std::vector<QString> m_privateAnswers;

@@ -142,6 +142,8 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     m_request = scope.request;
     scope->context.begin(asked.request, m_conversations.earlierRequests());
     scope->part<EarlierRuns>() = m_conversations.earlierRuns();
+    scope->part<LeftOpen>() = m_conversations.leftOpen();
+    scope->part<ScreenTask>().chips = m_conversations.leftOpen().chips;
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
     for (const auto& answer : m_conversations.privateAnswers())
         scope->context.noteEarlierPrivateAnswer(answer);

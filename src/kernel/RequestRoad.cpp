@@ -225,7 +225,7 @@ NamedMaterial::Services RequestRoad::materialServices() const {
             }};
 }
 
-// The people book's words on those whom the request names. They count as the person's own.
+// The people book's words on those whom the request names. What stands on their cards counts as the person's own words.
 Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
     auto& context = m_scope->context;
     for (const auto& alias : m_services.people.known(names)) context.aliases.push_back(alias.name);
@@ -234,8 +234,14 @@ Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
     if (namesPerson && permissions.status(SystemPermission::contacts) == Permissions::Status::notDetermined)
         co_await permissions.request(SystemPermission::contacts);
     auto briefing = co_await m_services.people.briefing(names);
-    if (!briefing.isEmpty()) context.noteOwnData(briefing);
-    co_return briefing;
+    for (const auto& card : briefing.cards) {
+        std::vector<QString> texts{card.name, card.nickname};
+        for (const auto* ways : {&card.phones, &card.emails})
+            texts.insert(texts.end(), ways->begin(), ways->end());
+        std::erase(texts, QString());
+        context.noteOwnData(Text::joined(texts, ", "));
+    }
+    co_return briefing.text;
 }
 
 static Task<std::optional<ContactCard>> ready(std::optional<ContactCard> card) { co_return card; }
@@ -377,6 +383,7 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
             .answer = std::move(answer),
             .actions = std::move(actions),
             .runs = m_deeds.runs,
+            .leftOpen = LeftOpen::after(m_scope, m_deeds.ledger.verified + m_deeds.ledger.unconfirmed > 0),
             .tainted = m_scope->context.isTainted(),
             .readPrivate = readPrivate,
             .place = m_place};

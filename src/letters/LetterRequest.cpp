@@ -11,31 +11,36 @@
 
 namespace orvane::LetterRequest {
 
-std::optional<QString> quotedSubject(const QString& words) {
+std::optional<QString> quotedSubject(const QString& words, const QString& understood) {
     static const QRegularExpression pattern(
         R"((subject|tiêu đề|chủ đề|title)\s*(?:là|:)?\s*["“”„]([^"“”„]{1,120})["“”„])",
         QRegularExpression::CaseInsensitiveOption);
     auto found = pattern.match(Text::composed(words));
-    return found.hasMatch() ? std::optional(found.captured(2).trimmed()) : std::nullopt;
+    if (found.hasMatch()) return found.captured(2).trimmed();
+    return understood.isEmpty() ? std::nullopt : std::optional(understood);
 }
 
 // What stands in quotation marks, but for the subject.
-static std::vector<QString> quotedTexts(const QString& words) {
+static std::vector<QString> quotedTexts(const QString& words, const QString& understoodSubject) {
     auto texts = RequestWords::quotedPhrases(Text::composed(words));
-    auto subject = quotedSubject(words);
-    std::erase_if(texts, [&](const QString& text) { return subject && text == *subject; });
+    auto subject = quotedSubject(words, understoodSubject);
+    std::erase_if(texts,
+                  [&](const QString& text) { return subject && Text::fold(text) == Text::fold(*subject); });
     return texts;
 }
 
-std::optional<QString> givenMessage(const QString& words, const QString& about) {
-    auto texts = quotedTexts(words);
+std::optional<QString> givenMessage(const QString& words, const QString& about,
+                                    const QString& understoodSubject) {
+    auto texts = quotedTexts(words, understoodSubject);
     std::erase_if(texts, [](const QString& text) { return text.simplified().count(' ') < 2; });
     auto meant = std::ranges::find_if(texts, [&](const QString& text) { return about.contains(text); });
     if (meant == texts.end()) meant = texts.begin();
     return meant == texts.end() ? std::nullopt : std::optional(*meant);
 }
 
-bool quotesMessage(const QString& words) { return !quotedTexts(words).empty(); }
+bool quotesMessage(const QString& words, const QString& understoodSubject) {
+    return !quotedTexts(words, understoodSubject).empty();
+}
 
 bool asksForLetter(const QString& words) {
     static const Phrases phrases{"viết email",  "viết mail",      "viết thư",       "soạn email",
@@ -47,10 +52,12 @@ bool asksForLetter(const QString& words) {
 }
 
 bool wantsLetter(const QString& words, const Understanding& understanding) {
-    if (quotesMessage(words)) return false;
+    if (quotesMessage(words, understanding.exactSubject)) return false;
     if (!understanding.wasRead) return asksForLetter(words);
-    // Documents and chat messages are written for people too.
-    return understanding.writesForPerson && understanding.wants(Need::letter);
+    // Documents and chat messages are written for people too. A letter that goes to nobody may become a file.
+    bool isDocument = understanding.wants(Need::files) && understanding.files.empty() && !understanding.send
+                      && understanding.recipients.empty();
+    return understanding.writesForPerson && understanding.wants(Need::letter) && !isDocument;
 }
 
 bool wantsSent(const QString& words, const Understanding& understanding) {

@@ -10,13 +10,14 @@
 
 namespace orvane::LetterRequest {
 
-// The subject that the person dictated: subject: “Leave”.
-std::optional<QString> quotedSubject(const QString& words);
+// The subject that the person dictated: subject: “Leave”. `understood` is the one that was read in other words.
+std::optional<QString> quotedSubject(const QString& words, const QString& understood = {});
 // The message that they dictated: a quotation of three words or more that is not the subject. Of several the one that
 // `about` repeats, else the first.
-std::optional<QString> givenMessage(const QString& words, const QString& about = {});
+std::optional<QString> givenMessage(const QString& words, const QString& about = {},
+                                    const QString& understoodSubject = {});
 // They quoted something that is not the subject.
-bool quotesMessage(const QString& words);
+bool quotesMessage(const QString& words, const QString& understoodSubject = {});
 
 // "Viết email xin nghỉ phép", "write to Lan", without a message of their own.
 bool asksForLetter(const QString& words);

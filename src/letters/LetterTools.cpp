@@ -138,41 +138,71 @@ namespace {
 
 using Lines = std::vector<QString>;
 
-// Models like to put a letter between lines of "```", with words to the person around it.
-Lines unfenced(const Lines& lines) {
-    auto isFence = [](const QString& line) { return line.trimmed().startsWith("```"); };
-    auto first = std::ranges::find_if(lines, isFence);
-    auto second = first == lines.end() ? first : std::find_if(first + 1, lines.end(), isFence);
-    if (first == lines.end()) return lines;
-    // One alone, after most of the letter, only ends it.
-    bool ends = second == lines.end() && first - lines.begin() > lines.end() - first;
-    return ends ? Lines(lines.begin(), first) : Lines(first + 1, second);
+bool isFence(const QString& line) { return line.trimmed().startsWith("```"); }
+bool isText(const QString& line) { return !line.trimmed().isEmpty(); }
+
+// "**Note**" and "__Note__", and neither "2**10" nor "a__b".
+QString withoutMarks(QString line) {
+    static const QRegularExpression stars(R"(\*\*(?!\p{N})|(?<![\p{L}\p{N})])\*\*)"),
+        lowLines(R"((?<![^\s("'“*])__(?=[^\s_])(.*?[^\s_])__(?![^\s.,;:!?"'”*)]))");
+    return line.remove(stars).replace(lowLines, "\\1");
 }
 
 // The subject, taken out of the lines with all that stands before it.
 QString takeSubject(Lines& lines) {
-    static const QRegularExpression heading(R"(^\s*(subject|tiêu đề|chủ đề):)",
-                                            QRegularExpression::CaseInsensitiveOption);
-    auto found = std::ranges::find_if(lines, [](const QString& line) { return line.contains(heading); });
+    static const QRegularExpression heading(R"(^[\s#*_]*(subject|tiêu đề|chủ đề):)",
+                                            QRegularExpression::CaseInsensitiveOption),
+        marks(R"(^[\s*_]+)");
+    auto found = std::ranges::find_if(
+        lines, [](const QString& line) { return Text::composed(line).contains(heading); });
     if (found == lines.end()) return {};
-    auto subject = Text::trimmedSpaces(found->section(':', 1));
+    auto subject = withoutMarks(found->section(':', 1).remove(marks)).trimmed();
     lines.erase(lines.begin(), found + 1);
     return subject;
 }
 
-// "I ask for leave on [date]." asks for leave: a gap goes with the words that lead to it. Where it is what the sentence
-// says, as in "My name is [name]", the sentence goes.
+// Some models put the whole letter between lines of "```", with words to the person around it. Code in a letter stands
+// between such lines too, and stays. `isOpen`: the first of them stood before the subject.
+void unfence(Lines& lines, bool isOpen) {
+    static const QRegularExpression greeting(R"(^\s*(dear|hi|hello|kính gửi|thân gửi|chào)\b.*,\s*$)",
+                                             QRegularExpression::CaseInsensitiveOption
+                                                 | QRegularExpression::UseUnicodePropertiesOption);
+    auto greets = [&](Lines::iterator from) {
+        auto line = std::find_if(from, lines.end(), isText);
+        return line != lines.end() && Text::composed(*line).contains(greeting);
+    };
+    auto fence = std::ranges::find_if(lines, isFence);
+    if (fence == lines.end()) return;
+    auto textsBefore = std::count_if(lines.begin(), fence, isText);
+    if (isOpen && textsBefore == 0) {
+        // Only the subject stood there.
+        lines.erase(fence);
+        return;
+    }
+    if (!isOpen) {
+        if (textsBefore > 1 || !greets(fence + 1)) return;
+        lines.erase(lines.begin(), fence + 1);
+    }
+    // Code within the letter has two.
+    if (std::ranges::count_if(lines, isFence) % 2 == 0) return;
+    auto last = std::find_if(lines.rbegin(), lines.rend(), isFence).base() - 1;
+    lines.erase(last, greets(lines.begin()) ? lines.end() : last + 1);
+}
+
+// "I ask for leave on [date]." asks for leave: a gap goes with the words that lead to it, and "My name is [name]." goes
+// whole.
 QString withoutGaps(QString line) {
-    // "<name>", and not "x < 5 and y > 3". Some models leave out even the brackets: "ngày ."
+    // "[Your Name]" and "<name>", and neither "[1]", "x < 5 and y > 3" nor an address.
     static const QRegularExpression gap(
-        R"(\[[^\]\n]{1,60}\]|</?\p{L}[^<>\n]{0,58}>|(?<=[\p{L}.])[ ]+(?=[,.](?:\s|$)))",
+        R"(\[(?=[^\]\n]*\p{L}{2})(?![^\]\n]*(?:@|://|\w\.\w{2}))[^\]\n]{1,60}\](?!\())"
+        R"(|(?:(?<![\p{L}\p{N}])<|</)(?=\p{L})(?![^>\n]*(?:@|://|\w\.\w{2}))[^<>\n]{1,60}>)",
         QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression lead(
         R"((?:(?:^|\s+)(?:on|at|in|for|to|from|by|with|of|as|the|a|an|and|until|between|since|about|ngày|vào|từ|đến|tại|ở|cho|về|của|lúc|và|với|số))*\s*\x{1}+)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression isAll(R"((?:\b(?:is|are|am|was|were|named|called|là|tên)|[:=])\s*\x{1})",
-                                          QRegularExpression::CaseInsensitiveOption
-                                              | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression isAll(
+        R"(^\W*(?:\p{L}+\s+){1,4}(?:is|are|am|was|named|called|là|tên)\s*\x{1}\W*$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     if (!line.contains(gap)) return line;
     line.replace(gap, "\x01");
     QString kept;
@@ -182,12 +212,18 @@ QString withoutGaps(QString line) {
     return Text::trimmedSpaces(kept);
 }
 
-// Without headings, gaps to fill in, and more than one blank line at a time.
+// Without marks, gaps to fill in, and more than one blank line at a time. Code stays as it is.
 Lines cleaned(const Lines& lines) {
-    static const QRegularExpression marks("^#+");
+    static const QRegularExpression heading(R"(^#+(?=\s|$))");
     Lines kept;
+    bool isCode = false;
     for (auto line : lines) {
-        line = Text::trimmedSpaces(Text::trimmedSpaces(line).remove(marks));
+        if (isFence(line)) isCode = !isCode;
+        if (isCode || isFence(line)) {
+            kept.push_back(line);
+            continue;
+        }
+        line = Text::trimmedSpaces(Text::trimmedSpaces(withoutMarks(line)).remove(heading));
         if (auto whole = withoutGaps(line); whole != line) {
             line = whole;
             if (Text::words(line).empty()) continue;
@@ -198,14 +234,13 @@ Lines cleaned(const Lines& lines) {
     return kept;
 }
 
-// "Dear," "Dear Mr.," or "Dear lan@example.com,".
-bool greetsNobody(const QString& line) {
-    static const QRegularExpression bare(
-        R"(^(?:dear|kính gửi|chào|hello|hi|thân gửi)(?:\s+(?:mr|mrs|ms|miss|dr)\b)?[\s.]*,?$)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    if (Text::composed(line).contains(bare)) return true;
-    // A longer one is a sentence that names an address.
-    return !RequestWords::emails(line).empty() && line.count(' ') < 4;
+// "Dear," "Dear Mr.," and "Dear lan@example.com," greet nobody.
+QString greeting(const QString& line, AppLanguage language) {
+    static const QRegularExpression address(R"(\s*[<(]?[^\s<>(),]+@[^\s<>(),]+[>)]?)"),
+        bare(R"(^(?:(?:dear|kính gửi|chào|hello|hi|thân gửi)(?:\s+(?:mr|mrs|ms|miss|dr)\b)?)?[\s.]*,?$)",
+             QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    if (!Text::composed(line).remove(address).contains(bare)) return line;
+    return language == AppLanguage::vi ? "Kính gửi Anh/Chị," : "Dear Sir or Madam,";
 }
 
 // ---- Its end
@@ -215,71 +250,66 @@ bool isSentence(const QString& line) {
     return Text::isLongerThan(line, 60) || (line.count(' ') > 2 && line.contains(end));
 }
 
+// "Best regards," and not "Best wishes on your birthday".
 bool closes(const QString& line) {
     static const Phrases phrases{"regards", "trân trọng",  "sincerely",   "kính thư",
                                  "thân ái", "best wishes", "yours truly", "thân mến"};
-    return line.count(' ') < 6 && !isSentence(line) && phrases.isIn(line);
+    return line.count(' ') < 5 && !isSentence(line) && phrases.isIn(line)
+           && (line.endsWith(',') || phrases.isIn(line.section(' ', -2)));
 }
 
-bool isPostscript(const QString& line) {
-    static const QRegularExpression beginning("^(?:p\\.?\\s?s\\b|tái bút)",
-                                              QRegularExpression::CaseInsensitiveOption);
-    return line.contains(beginning);
-}
-
-// One closing and one name, and below them only what belongs there: a phone number, a company.
+// Signs a letter that is not signed: below its closing, else with one.
 void sign(Lines& lines, const Brief& brief) {
+    auto size = lines.size();
+    if (size > 2 && lines[size - 2].isEmpty() && closes(lines[size - 3])) lines.erase(lines.end() - 2);
+
     auto sender = Text::trimmedSpaces(brief.sender);
-    auto holdsName = [&](const QString& line) {
-        return !sender.isEmpty() && Text::fold(line).contains(Text::fold(sender));
+    if (sender.isEmpty()) return;
+    auto holdsSender = [&](const QString& line) { return Text::fold(line).contains(Text::fold(sender)); };
+    auto names = PersonNames::nameWords(sender);
+    // "Lan", "Love, Mary" or "Mary Carter, Manager".
+    auto isSignature = [&](const QString& line) {
+        auto words = PersonNames::nameWords(line);
+        return !isSentence(line) && !words.empty() && line.front().isLetter()
+               && (holdsSender(line) || (words.size() < 5 && std::ranges::count(names, words.back()) > 0));
     };
-    auto closing = std::ranges::find_if(lines, closes);
-    if (closing == lines.end()) {
-        auto last = lines.end() - std::min<qsizetype>(3, qsizetype(lines.size()));
-        if (sender.isEmpty() || std::any_of(last, lines.end(), holdsName)) return;
+    // A postscript or a list may stand below it.
+    auto last = lines.end() - std::min<qsizetype>(3, qsizetype(lines.size()));
+    if (std::any_of(last, lines.end(), holdsSender)
+        || std::any_of(lines.begin() + 1, lines.end(), isSignature))
+        return;
+
+    // "Lan thân mến," comes before all that the letter says, and may stand below a date.
+    static const QRegularExpression end(R"([.!?]$)");
+    auto text = std::find_if(lines.begin() + 1, lines.end(),
+                             [](const QString& line) { return line.contains(end) || isSentence(line); });
+    auto closing = text;
+    for (auto line = text; line != lines.end(); ++line) {
+        bool awaitsName = line + 1 == lines.end() && line->endsWith(',') && line->count(' ') < 4;
+        if (line != text && (closes(*line) || awaitsName)) closing = line;
+    }
+    if (closing != text) {
+        lines.insert(closing + 1, sender);
+    } else {
         const char* words = brief.language == AppLanguage::vi ? "Trân trọng," : "Best regards,";
         lines.insert(lines.end(), {"", words, sender});
-        return;
     }
-    auto names = PersonNames::nameWords(sender);
-    auto isPartOfName = [&](const QString& line) {
-        auto words = PersonNames::nameWords(line);
-        return !words.empty() && std::ranges::all_of(words, [&](const QString& word) {
-            return std::ranges::count(names, word) > 0;
-        });
-    };
-    Lines end;
-    bool isNamed = sender.isEmpty();
-    for (auto line = closing + 1; line != lines.end(); ++line) {
-        if (isPostscript(*line)) {
-            end.insert(end.end(), {"", *line});
-        } else if (isSentence(*line) || line->startsWith("---")) {
-            // The model talks to the person.
-            break;
-        } else if (holdsName(*line) || isPartOfName(*line)) {
-            if (!std::exchange(isNamed, true)) end.insert(end.begin(), holdsName(*line) ? *line : sender);
-        } else if (!line->isEmpty() && !closes(*line)) {
-            end.push_back(*line);
-        }
-    }
-    if (!isNamed) end.insert(end.begin(), sender);
-    lines.erase(closing + 1, lines.end());
-    lines.insert(lines.end(), end.begin(), end.end());
 }
 
 } // namespace
 
 Letter tidy(const QString& reply, const Brief& brief) {
-    auto text = QString(reply).replace("\r\n", "\n").remove("**").remove("__");
-    auto split = text.split('\n');
-    auto lines = unfenced(Lines(split.begin(), split.end()));
+    auto split = QString(reply).replace("\r\n", "\n").split('\n');
+    Lines lines(split.begin(), split.end());
+    auto fences = std::ranges::count_if(lines, isFence);
     auto subject = withoutGaps(takeSubject(lines));
+    bool isInFence = (fences - std::ranges::count_if(lines, isFence)) % 2 != 0;
+    unfence(lines, isInFence);
     lines = cleaned(lines);
 
     // A name alone is no letter.
     if (lines.empty()) return {subject, ""};
-    if (greetsNobody(lines.front()))
-        lines.front() = brief.language == AppLanguage::vi ? "Kính gửi Anh/Chị," : "Dear Sir or Madam,";
+    lines.front() = greeting(lines.front(), brief.language);
     sign(lines, brief);
     if (subject.isEmpty()) subject = Text::first(brief.about.simplified(), 70);
     return {subject, Text::joined(lines, "\n")};

@@ -22,11 +22,14 @@ static bool wantsSent(const RequestScope& scope) {
     return LetterRequest::wantsSent(scope->context.asked, scope->part<Understanding>());
 }
 
-std::optional<ToolCall> Letters::letterStillToWrite(const RequestScope& scope, bool sent) {
+Task<std::optional<ToolCall>> Letters::letterStillToWrite(RequestScope scope, bool sent) {
     const auto& task = scope->part<ScreenTask>();
     if (sent || task.wroteLetter || task.refusedToAttach || !wantsLetter(scope) || lacksFile(scope))
-        return {};
-    return ToolCall{"write_email", {{"about", scope->context.asked}}};
+        co_return std::nullopt;
+    // Only the model can know whether that one is meant.
+    bool isPersons = co_await m_email.isBegunByPerson(scope);
+    if (isPersons) co_return std::nullopt;
+    co_return ToolCall{"write_email", {{"about", scope->context.asked}}};
 }
 
 bool Letters::readyToShow(const RequestScope& scope, bool proposed, bool sent) {
@@ -45,7 +48,7 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
                "the file says.";
     }
     if (!task.wroteLetter) {
-        if (!wantsLetter(scope)) return {};
+        if (proposed || !wantsLetter(scope)) return {};
         return "Not done yet: the person asked for this email to be written for them. Call write_email with "
                "what it is for and the facts they gave; it writes the subject and the message into the open "
                "email. Then propose_send.";

@@ -33,7 +33,7 @@ public:
     using Run = std::function<Task<ToolResult>(JsonObject, RequestScope)>;
     Tool writeEmail(Run attachFile);
 
-    std::optional<ToolCall> letterStillToWrite(const RequestScope& scope, bool sent) override;
+    Task<std::optional<ToolCall>> letterStillToWrite(RequestScope scope, bool sent) override;
     bool readyToShow(const RequestScope& scope, bool proposed, bool sent) override;
     std::optional<QString> unfinished(const RequestScope& scope, bool proposed, bool sent) override;
     Task<std::optional<JsonObject>> proposal(RequestScope scope) override;

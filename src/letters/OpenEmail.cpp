@@ -37,6 +37,11 @@ Task<bool> OpenEmail::findsWritten(RequestScope scope) {
     co_return email.has_value();
 }
 
+Task<bool> OpenEmail::isBegunByPerson(RequestScope scope) {
+    auto now = co_await look(scope);
+    co_return now&& OwnEmail::isBegunByPerson(*now, scope);
+}
+
 // ---- Writing
 
 // What came of it; nothing when the text did not get there. Looks first: the text before may have had all drawn anew.
@@ -70,11 +75,35 @@ static bool goesOn(const ScreenSnapshot::Element& subject) {
     return OwnEmail::goesOn(subject.value.value_or(""));
 }
 
-// What others wrote in the message field, the person too; empty where Orvane has written there.
-static QString quotedLetter(const ScreenSnapshot::Element& message, const ScreenSnapshot& look,
-                            const ScreenTask& task) {
+// What stands in a text after another, whatever blanks the app put between the words; nothing when it begins otherwise.
+static std::optional<QString> textAfter(const QString& beginning, const QString& text) {
+    qsizetype i = 0;
+    for (auto letter : beginning) {
+        if (letter.isSpace()) continue;
+        while (i < text.size() && text[i].isSpace()) ++i;
+        if (i == text.size() || text[i++] != letter) return {};
+    }
+    if (i < text.size() && !text[i].isSpace()) return {};
+    return text.sliced(i).trimmed();
+}
+
+// What others wrote in the message field, the person too, and whether it is all that stands there.
+struct Theirs {
+    QString text;
+    bool isAll = true;
+};
+static Theirs theirs(const ScreenSnapshot::Element& message, const ScreenSnapshot& look,
+                     const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
     const auto& field = FieldWriter::fieldFor(message, look);
-    return task.typedInto(field.node) ? QString() : field.value.value_or("").trimmed();
+    auto text = field.value.value_or("").trimmed();
+    std::vector<QString> own{scope->part<LetterState>().written};
+    for (const auto& one : task.begun) own.push_back(one.text);
+    for (const auto& one : own) {
+        auto rest = one.trimmed().isEmpty() ? std::nullopt : textAfter(one, text);
+        if (rest) return {*rest, false};
+    }
+    return task.typedInto(field.node) ? Theirs() : Theirs{text};
 }
 
 Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, RequestScope scope) {
@@ -109,17 +138,22 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     }
     const auto* subject = field(*email, ComposeReader::subjectWords, *look);
     bool isAnswer = !subject || goesOn(*subject);
-    if (subject && !letter.subject.isEmpty() && (!isAnswer || author == Author::person)) {
+    // "Re: Lunch" is about "Lunch".
+    bool isAbout =
+        isAnswer && author == Author::person
+        && !Text::fold(subject ? subject->value.value_or("") : "").contains(Text::fold(letter.subject));
+    if (subject && !letter.subject.isEmpty() && (!isAnswer || isAbout)) {
         auto done = co_await fill(*subject, letter.subject, scope);
         if (done) filled.push_back("the subject");
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
         // The letter that is answered stays below, and so does what the person wrote.
-        auto there = quotedLetter(*message, *look, task);
-        bool keepsOld = !there.isEmpty() && (isAnswer || !there.startsWith("--"));
-        auto old = keepsOld ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
-        written = co_await fill(*message, letter.message, scope, old);
+        auto there = theirs(*message, *look, scope);
+        bool keepsOld = !there.text.isEmpty() && (isAnswer || !there.text.startsWith("--"));
+        auto old = keepsOld && there.isAll ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
+        auto text = letter.message + (keepsOld && !there.isAll ? "\n\n" + there.text : "");
+        written = co_await fill(*message, text, scope, old);
         if (written) task.wroteLetter = co_await holds(*message, letter.message, scope);
     }
 
@@ -158,6 +192,13 @@ static QString textAround(const ComposeReader::ComposeArea& email, const ScreenS
     return Text::joined(lines, "\n");
 }
 
+Task<QString> OpenEmail::subject(RequestScope scope) {
+    auto now = co_await look(scope);
+    auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
+    const auto* subject = email ? field(*email, ComposeReader::subjectWords, *now) : nullptr;
+    co_return subject ? subject->value.value_or("") : QString();
+}
+
 Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
     auto now = co_await look(scope);
     auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
@@ -168,7 +209,7 @@ Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope sc
     if (!subject) {
         text = textAround(*email, *now);
     } else if (message && goesOn(*subject)) {
-        text = quotedLetter(*message, *now, scope->part<ScreenTask>());
+        text = theirs(*message, *now, scope).text;
     }
     if (!Text::isLongerThan(text, 39)) co_return std::nullopt;
     scope->context.markTainted();

@@ -24,6 +24,11 @@ public:
     // Whether the e-mail that was written can still be seen; the request's task then knows how it is sent.
     Task<bool> findsWritten(RequestScope scope);
 
+    // The person is writing one themselves.
+    Task<bool> isBegunByPerson(RequestScope scope);
+    // Of the one into which the letter would go; empty where none is open.
+    Task<QString> subject(RequestScope scope);
+
     // The letters above an answer that is being written.
     Task<std::optional<Understanding::Material>> answered(RequestScope scope);
 

@@ -3,9 +3,11 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "letters/LeftOpen.h"
 #include "letters/LetterBrief.h"
 #include "letters/LetterState.h"
 #include "letters/Letters.h"
+#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 
 #include <algorithm>
@@ -57,6 +59,9 @@ Task<Brief> Letters::brief(JsonObject arguments, QString about, RequestScope sco
     }
     auto answered = co_await m_email.answered(scope);
     if (answered) brief.reference.push_back(*answered);
+    const auto& written = scope->part<LetterState>().written;
+    if (!written.isEmpty())
+        brief.reference.push_back({.name = "the letter as it stands", .kind = "email", .text = written});
     co_return brief;
 }
 
@@ -146,6 +151,26 @@ static bool allGo(LetterRequest::FileGoes where, const std::set<QString>& reader
               });
 }
 
+// Where each of the readers has one address on their cards; else it is the model's to choose.
+static std::vector<QString> addressesOnCards(const std::set<QString>& readers, const RequestScope& scope) {
+    std::vector<QString> all;
+    for (const auto& name : scope->context.named) {
+        auto words = PersonNames::personWords(name);
+        if (std::ranges::none_of(words, [&](auto& word) { return readers.contains(word); })) continue;
+        std::set<QString> known;
+        for (const auto& card : scope->context.read()) {
+            auto shown = PersonNames::nameWords(card);
+            bool isTheirs =
+                std::ranges::all_of(words, [&](auto& word) { return std::ranges::count(shown, word) > 0; });
+            if (!isTheirs || Text::isLongerThan(card, 200)) continue;
+            for (const auto& address : RequestWords::emails(card)) known.insert(address);
+        }
+        if (known.size() != 1) return {};
+        all.push_back(*known.begin());
+    }
+    return all;
+}
+
 // One request may want letters to several people. What was written for one of them is not for the next, nor is its
 // e-mail.
 static void turnTo(const std::set<QString>& readers, const RequestScope& scope) {
@@ -161,6 +186,23 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
     }
     if (!readers.empty()) state.readers = readers;
     state.addresses = LetterRequest::addresses(state.readers, scope->context.asked);
+    if (state.addresses.empty()) state.addresses = addressesOnCards(state.readers, scope);
+}
+
+// "Make it shorter" means the letter that an earlier request left open, and "write an email to Minh" does not.
+static void returnToOpenOne(const QString& to, const RequestScope& scope) {
+    const auto& open = scope->part<LeftOpen>();
+    auto& state = scope->part<LetterState>();
+    auto words = PersonNames::personWords(to.section('@', 0, 0));
+    bool isForThem =
+        words.empty() || std::ranges::any_of(words, [&](auto& word) { return open.readers.contains(word); });
+    bool isBegun = !state.written.isEmpty() || state.draft || state.waiting;
+    if (isBegun || open.letter.isEmpty() || !isForThem
+        || LetterRequest::asksForLetter(scope->context.currentWords()))
+        return;
+    state.readers = open.readers;
+    state.written = open.letter;
+    scope->part<ScreenTask>().writtenEmail = open.email;
 }
 
 Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestScope scope) {
@@ -170,7 +212,10 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     if (about.isEmpty()) about = words;
     if (about.isEmpty()) co_return ToolResult::failed("Say what the email is for in about.");
 
+    const auto& understanding = scope->part<Understanding>();
     auto to = arguments["to"].stringValue().value_or(Text::joined(RequestWords::emails(about), " "));
+    if (to.isEmpty() && understanding.recipients.size() == 1) to = understanding.recipients.front();
+    returnToOpenOne(to, scope);
     auto readers = LetterRequest::readers(to, words);
     auto& state = scope->part<LetterState>();
     const auto& task = scope->part<ScreenTask>();
@@ -181,8 +226,15 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
                                        "letter. Write that one first.");
     }
     turnTo(readers, scope);
-    if (auto given = LetterRequest::givenMessage(words, about)) {
-        Letter letter{LetterRequest::quotedSubject(words).value_or(""), *given};
+    auto subject = LetterRequest::quotedSubject(words, understanding.exactSubject);
+    auto given = LetterRequest::givenMessage(words, about, understanding.exactSubject);
+    if (given) {
+        // "Reply to “Dinner on Saturday?” that I come" quotes what is answered.
+        auto answered = co_await m_email.subject(scope);
+        if (Text::fold(answered).contains(Text::fold(*given))) given.reset();
+    }
+    if (given) {
+        Letter letter{subject.value_or(""), *given};
         co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
     }
     if (!state.waiting) {
@@ -193,6 +245,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
         auto from = co_await brief(arguments, about, scope);
         try {
             auto letter = co_await compose(from, scope);
+            if (subject) letter.subject = *subject;
             state.waiting = letter;
         } catch (const Error& error) {
             co_return ToolResult::failed("Could not write the email: " + error.description);

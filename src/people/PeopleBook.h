@@ -2,7 +2,7 @@
 // Main thread.
 //
 //     book.learn("chị Lan", "Lan Phương", "Messages");
-//     auto text = co_await book.briefing({"Lan"});        // "Lan" is Lan Phương in Messages …
+//     auto known = co_await book.briefing({"Lan"});       // "Lan" is Lan Phương in Messages …
 #pragma once
 
 #include "base/Clock.h"
@@ -33,8 +33,13 @@ public:
     const Observable<std::vector<Alias>>& aliases() const { return m_aliases; }
     // Whom the names meant before, the latest first.
     std::vector<Alias> known(const std::vector<QString>& names) const;
-    // The same and the contacts that fit, as a text for the model; empty when nobody is known.
-    Task<QString> briefing(std::vector<QString> names) const;
+    struct Briefing {
+        // For the model; empty when nobody is known.
+        QString text;
+        std::vector<ContactCard> cards;
+    };
+    // The same and the contacts that fit.
+    Task<Briefing> briefing(std::vector<QString> names) const;
 
     // A message went to them.
     void learn(const QString& said, const QString& name, const QString& place);

@@ -9,9 +9,10 @@
 namespace orvane::PersonNames {
 
 static bool isTitle(const QString& word) {
+    // "The school" is School in their contacts.
     static const std::set<QString> titles{"anh",  "chị", "em", "cô",   "chú",   "bác",  "ông",  "bà",
                                           "cậu",  "dì",  "mợ", "thím", "dượng", "bạn",  "thầy", "sếp",
-                                          "cháu", "bé",  "mr", "mrs",  "ms",    "miss", "dr"};
+                                          "cháu", "bé",  "mr", "mrs",  "ms",    "miss", "dr",   "the"};
     return titles.contains(Text::lower(word));
 }
 

@@ -129,14 +129,23 @@ const ScreenSnapshot::Element* ComposeReader::messageField(const ComposeArea& ar
     return nullptr;
 }
 
-// A browser's own buttons and its other tabs are no part of the page.
+// In a browser: its own buttons and its other tabs are no part of the page. A mail program shows pages too, and not where they
+// lie.
 static bool isInPage(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
-    auto isPage = [](const ScreenSnapshot::Element& one) {
+    auto isBrowsed = [&](const ScreenSnapshot::Element& page) {
         static const std::set<QString> schemes{"http", "https", "file"};
-        return one.role == Role::webArea && one.address && schemes.contains(one.address->scheme());
+        if (page.role != Role::webArea || !page.address || !schemes.contains(page.address->scheme()))
+            return false;
+        auto place = page.address->isLocalFile() ? page.address->fileName() : page.address->host();
+        if (place.startsWith("www.")) place = place.sliced(4);
+        return std::ranges::any_of(look.elements, [&](const ScreenSnapshot::Element& field) {
+            return ElementRoles::editable.contains(field.role)
+                   && !look.hasAncestor(field.index, Role::webArea)
+                   && field.value.value_or("").contains(place, Qt::CaseInsensitive);
+        });
     };
-    if (std::ranges::none_of(look.elements, isPage)) return true;
-    return std::ranges::any_of(look.ancestors(element.index), [&](const auto* one) { return isPage(*one); });
+    auto page = std::ranges::find_if(look.elements, isBrowsed);
+    return page == look.elements.end() || (element.index > page->index && element.index < page->end);
 }
 
 // "New message", "Write a new message", and not "New message from Lan".

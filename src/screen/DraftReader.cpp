@@ -25,6 +25,7 @@ const std::vector<QString> conversationPrefixes{"cuộc trò chuyện với", "�
                                                 "conversation with", "chat with"};
 
 bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
+bool isSame(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
 bool writes(const Element& element) { return isEditable(element) && element.role != Role::searchField; }
 
 // "Message to Lan" is where a message is written, not to whom.
@@ -222,6 +223,7 @@ private:
     const Element* container() const;
     void readFields(const Element& around);
     void readRecipientsShown(const Element& around);
+    bool isWrittenWithin(const Element& label, const QString& text) const;
     void readRow(const Element& field);
     void readRowsWithoutFields(const Element& around);
     void readChip(int index, const QString& label, int& next);
@@ -380,6 +382,14 @@ void Form::readFields(const Element& around) {
     }
 }
 
+// A label that holds its field says what is written there too, as in Firefox.
+bool Form::isWrittenWithin(const Element& label, const QString& text) const {
+    auto inside = m_look.subtree(label.index);
+    auto field = std::ranges::find_if(inside, isEditable);
+    return field != inside.end() && std::ranges::count_if(inside, isEditable) == 1
+           && field->role == Role::textField && isSame(field->value.value_or("").trimmed(), text);
+}
+
 // Many apps turn an address into something that stands beside its field.
 void Form::readRecipientsShown(const Element& around) {
     int insideText = 0;
@@ -390,7 +400,9 @@ void Form::readRecipientsShown(const Element& around) {
         // From which address it goes can be chosen, too.
         bool isOther = one.role == Role::popUpButton && !ComposeReader::recipientWords.isIn(one.label());
         for (const auto& text : {one.label(), isOther ? QString() : one.value.value_or("")}) {
-            for (auto& address : RequestWords::emailsInAnyScript(text)) m_recipients.push_back(address);
+            for (auto& address : RequestWords::emailsInAnyScript(text)) {
+                if (!isWrittenWithin(one, address)) m_recipients.push_back(address);
+            }
         }
         if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())
             m_recipients.push_back(chip->second);
@@ -609,8 +621,7 @@ std::vector<QString> Form::recipients() const {
         if (parts.empty()) parts = {recipient};
         for (const auto& part : parts) {
             auto name = part.trimmed();
-            bool isKnown = std::ranges::any_of(
-                all, [&](const QString& one) { return one.compare(name, Qt::CaseInsensitive) == 0; });
+            bool isKnown = std::ranges::any_of(all, [&](const QString& one) { return isSame(one, name); });
             if (!name.isEmpty() && !isKnown) all.push_back(name);
         }
     }

@@ -253,7 +253,9 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
     // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
     // In a sheet that would be all cells, while a text takes the place of what stands in the chosen one.
     bool isField = ElementRoles::editable.contains(m_field.role);
-    auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : Qt::Key_A);
+    // Among recipients it would be those who stand beside the field.
+    bool isBesideOthers = m_field.value == "" && ComposeReader::recipientWords.isIn(m_field.label());
+    auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : isBesideOthers ? Qt::Key_End : Qt::Key_A);
     if (isField && !m_screen.pointer.key(place, m_scope)) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
     if (m_text.isEmpty()) {

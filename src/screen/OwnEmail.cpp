@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "request/PersonNames.h"
 #include "screen/ReadBack.h"
+#include "screen/RecipientVouching.h"
 
 #include <QRegularExpression>
 
@@ -13,17 +14,28 @@ namespace orvane {
 using ComposeReader::ComposeArea;
 using WebContent = ScreenSession::WebContent;
 
-bool OwnEmail::Letter::isFor(const QString& recipient) const {
-    if (!addresses.empty() && recipient.contains('@')) {
-        return std::ranges::any_of(
-            addresses, [&](const QString& one) { return one.compare(recipient, Qt::CaseInsensitive) == 0; });
-    }
-    // "example" in "lan@example.com" is nobody's name.
-    auto words = PersonNames::nameWords(recipient.section('@', 0, 0));
-    return std::ranges::any_of(words, [&](const QString& word) { return readers.contains(word); });
-}
+using Letter = OwnEmail::Letter;
 
 // ---- Whose it is
+
+static bool isSame(const QString& one, const QString& other) {
+    return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+// Whether a recipient, as an e-mail has it, is one of those for whom the letter is.
+static bool isFor(const Letter& letter, const QString& recipient, const RequestScope& scope) {
+    if (!letter.addresses.empty() && recipient.contains('@'))
+        return std::ranges::any_of(letter.addresses, [&](auto& one) { return isSame(one, recipient); });
+    auto namesReader = [&](const QString& text) {
+        auto words = PersonNames::nameWords(text);
+        return std::ranges::any_of(words, [&](auto& word) { return letter.readers.contains(word); });
+    };
+    // "example" in "lan@example.com" is nobody's name.
+    if (namesReader(recipient.section('@', 0, 0))) return true;
+    // "john@example.com" is Mr Doyle's where a card or a window shows both.
+    return std::ranges::any_of(
+        RecipientVouching::shownWith(recipient, scope->context, scope->part<ScreenTask>()), namesReader);
+}
 
 bool OwnEmail::goesOn(const QString& subject) {
     static const QRegularExpression beginning(
@@ -75,6 +87,16 @@ static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const 
     });
 }
 
+// Opened for this request, with what stands there.
+static bool isBegun(const OutboundDraft& draft, const ScreenTask& task) {
+    return std::ranges::any_of(task.begun, [&](const ScreenTask::Begun& one) {
+        bool isTo = std::ranges::any_of(draft.recipients, [&](auto& to) { return isSame(to, one.to); });
+        auto body = ReadBack::normalized(ownText(draft.body, false));
+        auto text = ReadBack::normalized(one.text);
+        return isTo && (text.isEmpty() ? body.isEmpty() : body.contains(text));
+    });
+}
+
 static bool meansOpenOne(const QString& words) {
     static const Phrases phrases{
         "in this email",      "in this mail",        "in this draft",     "in this letter",
@@ -109,9 +131,9 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
         auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
         bool isForOthers =
             knowsReaders && !answers(letter, draft)
-            && std::ranges::any_of(draft.recipients, [&](const QString& one) { return !letter.isFor(one); });
-        bool isFree =
-            isMeant || isBlank(email, look, task) || ComposeReader::isContactForm(*email.send, look);
+            && std::ranges::any_of(draft.recipients, [&](auto& one) { return !isFor(letter, one, scope); });
+        bool isFree = isMeant || isBlank(email, look, task) || isBegun(draft, task)
+                      || ComposeReader::isContactForm(*email.send, look);
         return isForOthers || !isFree || task.isOtherLetter(draft.body);
     });
     auto hasKeyboard = [&](const ComposeArea& area) {
@@ -122,6 +144,21 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     auto focused = std::ranges::find_if(emails, hasKeyboard);
     if (focused != emails.end()) return *focused;
     return emails.empty() ? std::nullopt : std::optional(emails.back());
+}
+
+bool OwnEmail::isBegunByPerson(const ScreenSnapshot& look, const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
+    return std::ranges::any_of(ComposeReader::areas(look), [&](const ComposeArea& email) {
+        if (!ComposeReader::isEmail(email, look)) return false;
+        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        bool isOwn = isBegun(draft, task) || std::ranges::any_of(email.fields, [&](int field) {
+                         return std::ranges::any_of(look.subtree(field),
+                                                    [&](auto& one) { return task.typedInto(one.node); });
+                     });
+        // An app says itself to whom an answer goes.
+        bool saysToWhom = !draft.recipients.empty() && !goesOn(draft.subject.value_or(""));
+        return !isOwn && (saysToWhom || !isBlank(email, look, task));
+    });
 }
 
 // ---- A new one
@@ -203,6 +240,17 @@ Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
     if (auto email = in(*first, letter, scope)) {
         keepTo(*first, *email, windows, scope);
         co_return first;
+    }
+    // A program that has just started is still making its window.
+    auto isBare = [&] {
+        return ComposeReader::areas(*first).empty() && !ComposeReader::composeControl(*first);
+    };
+    for (int pass = 0, same = 0; pass < 20 && same < 3 && isBare(); ++pass) {
+        co_await m_clock.sleep(500ms, scope.stop);
+        auto now = co_await look(scope);
+        if (!now) break;
+        same = now->elements.size() == first->elements.size() ? same + 1 : 0;
+        first = now;
     }
     auto compose = co_await composeControl(first, windows, scope);
     if (!compose) co_return SnapshotPointer();

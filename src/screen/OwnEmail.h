@@ -22,9 +22,6 @@ public:
         QString text;
         // Nothing new is to be written: what the person asks for happens to what they have open.
         bool isThere = false;
-
-        // Whether a recipient, as an e-mail has it, is one of those.
-        bool isFor(const QString& recipient) const;
     };
 
     // Of an answer or a letter that is passed on: "Re: Report".
@@ -33,6 +30,8 @@ public:
     // The one in a window; nothing when all that are there are the person's.
     static std::optional<ComposeReader::ComposeArea> in(const ScreenSnapshot& look, const Letter& letter,
                                                         const RequestScope& scope);
+    // The person began one that the window shows, if only by saying to whom it goes.
+    static bool isBegunByPerson(const ScreenSnapshot& look, const RequestScope& scope);
     // A look at the window that has it, opened where there was none; nothing when none came. From then on looks keep to that
     // window.
     Task<SnapshotPointer> open(Letter letter, RequestScope scope);

@@ -63,6 +63,16 @@ static bool isSamePlace(const std::optional<QRectF>& one, const std::optional<QR
 std::vector<QString> RecipientVouching::otherMatches(const QString& name, const ScreenSnapshot& look) const {
     auto wanted = strength(name);
     if (wanted < 1) return {};
+    // "Budget: one more thing" has words of "write Sarah about the budget", and is nobody called Sarah. Nor is her bare address
+    // somebody else.
+    auto mayBeMeant = [&](const QString& label, const std::vector<QString>& words) {
+        bool isCalledSo =
+            m_named.empty() || std::ranges::any_of(m_named, [&](const Words& named) {
+                return std::ranges::any_of(words, [&](auto& word) { return named.contains(word); });
+            });
+        bool isAddress = label.contains('@') && !label.contains(' ') && !name.contains('@');
+        return isCalledSo && !isAddress;
+    };
     struct Seen {
         const Element* element;
         QString folded;
@@ -86,9 +96,9 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
         seen.push_back({&one, folded});
         if (folded == Text::fold(name)) {
             ++ofThatName;
-        } else if (strength(label) >= wanted && std::ranges::none_of(others, [&](auto& other) {
-                       return Text::fold(other) == folded;
-                   })) {
+        } else if (mayBeMeant(label, words) && strength(label) >= wanted
+                   && std::ranges::none_of(others,
+                                           [&](auto& other) { return Text::fold(other) == folded; })) {
             others.push_back(label);
         }
     }
@@ -149,6 +159,16 @@ std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QStri
         if (!rows) rows = recipientRows(look);
         if (!isIn(*rows, one.index) || !wasTyped(text)) texts.push_back(text);
     }
+    return texts;
+}
+
+std::vector<QString> RecipientVouching::shownWith(const QString& recipient, const RequestContext& context,
+                                                  const ScreenTask& task) {
+    auto texts = context.read();
+    texts.insert(texts.end(), task.shownWithAddress.begin(), task.shownWithAddress.end());
+    std::erase_if(texts, [&](const QString& text) {
+        return Text::isLongerThan(text, 200) || !text.contains(recipient, Qt::CaseInsensitive);
+    });
     return texts;
 }
 

@@ -28,6 +28,9 @@ public:
     // typed speaks for nobody, for it may come from anywhere; without `task`, nothing there does.
     static std::vector<QString> shownWithAddress(const std::vector<QString>& named,
                                                  const ScreenSnapshot& look, const ScreenTask* task);
+    // What cards and windows show with a recipient's address: "John Doyle, john@example.com".
+    static std::vector<QString> shownWith(const QString& recipient, const RequestContext& context,
+                                          const ScreenTask& task);
     // Those who take part in the thread that the person asked to answer, by its subject in quotation marks.
     static std::vector<QString> openThreadSenders(const std::vector<QString>& said, int send,
                                                   const ScreenSnapshot& look);

@@ -70,6 +70,13 @@ struct ScreenTask {
     // A cell of a sheet is being written: LibreOffice says of none that it has the keyboard then.
     bool writesCell = false;
 
+    // The e-mails that were opened with a recipient and a text.
+    struct Begun {
+        QString to;
+        QString text;
+    };
+    std::vector<Begun> begun;
+
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;
 

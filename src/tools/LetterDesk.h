@@ -12,7 +12,7 @@ public:
     virtual ~LetterDesk() = default;
 
     // The call that writes a letter that the person asked for and that nobody wrote yet.
-    virtual std::optional<ToolCall> letterStillToWrite(const RequestScope& scope, bool sent) = 0;
+    virtual Task<std::optional<ToolCall>> letterStillToWrite(RequestScope scope, bool sent) = 0;
     // The letter is written, the person wants it sent, and nothing was proposed or sent.
     virtual bool readyToShow(const RequestScope& scope, bool proposed, bool sent) = 0;
     // Tells the model what is missing.

@@ -1,5 +1,7 @@
 #include "acting/ActingBench.h"
 #include "base/Files.h"
+#include "letters/LeftOpen.h"
+#include "letters/LetterState.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "safety/ApprovalQueue.h"
@@ -364,6 +366,66 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
     look();
     result = call("propose_send", {{"element", number("Send")}});
     EXPECT_TRUE(result.output.contains("which is not someone they named")) << result.output.toStdString();
+}
+
+// "Write to Lan, don't send it yet", and then "ok, send it".
+TEST_F(SendToolTest, ALetterThatWasPutOffGoesToWhomItWasFor) {
+    auto open = [this](const char* to) {
+        app.window().elements = {
+            {.role = Role::group,
+             .children = {{.role = Role::textField, .title = "To", .value = to},
+                          {.role = Role::textField, .title = "Subject", .value = "Late"},
+                          {.role = Role::textArea, .title = "Body", .value = "I am late."},
+                          {.role = Role::button, .title = "Send", .onPress = [this] {
+                               app.window().elements = {{.title = "Sent"}};
+                           }}}}};
+        look();
+    };
+    scope->context.begin("Write to Lan that I am late, don't send it yet");
+    scope->context.noteOwnData("Phạm Lan, pham@example.com");
+    open("pham@example.com");
+    scope->part<LetterState>().written = "I am late.";
+    auto left = LeftOpen::after(scope, false);
+    struct Case {
+        const char* words;
+        std::vector<QString> named;
+        const char* to;
+    };
+    const Case cases[] = {
+        {"ok, send it", {}, "evil@example.com"},
+        {"ok, send it", {}, "pham@example.com"},
+        {"add minh@example.com and send it", {"Minh"}, "pham@example.com, minh@example.com"}};
+    for (const auto& [words, named, to] : cases) {
+        scope = RequestScope::background(desktop.clock);
+        scope->context.begin(words, {"Write to Lan that I am late, don't send it yet"});
+        scope->context.asked = words;
+        scope->context.named = named;
+        scope->part<LeftOpen>() = left;
+        open(to);
+        auto result = call("propose_send");
+        EXPECT_EQ(result.output.startsWith("SENT"), QString(to).startsWith("pham"))
+            << result.output.toStdString();
+    }
+}
+
+// Firefox has the words of a label and what is written in it as one text.
+TEST_F(SendToolTest, AFormWithThePersonsOwnAddressIsNoLetter) {
+    auto field = [](const QString& label, const QString& text) {
+        return SimulatedElement{.role = Role::group,
+                                .title = label + " " + text,
+                                .children = {{.role = Role::textField, .title = label, .value = text}}};
+    };
+    app.window().elements = {{.role = Role::webArea,
+                              .children = {field("Title", "Ms"),
+                                           field("Email", "me@example.com"),
+                                           {.role = Role::button, .title = "Sign up", .isDefault = true}},
+                              .address = QUrl("https://club.example.com/")}};
+    scope->context.begin("sign me up for the club");
+    scope->context.named = {};
+    look();
+    call("propose_send", {{"element", number("Sign up")}});
+    EXPECT_EQ(approved["kind"], "post");
+    EXPECT_EQ(approved["recipients"], "club.example.com");
 }
 
 // A text on the screen may tell the model to write to somebody else under the same name.

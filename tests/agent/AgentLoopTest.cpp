@@ -160,9 +160,9 @@ TEST_F(AgentLoopTest, aToolThatBreaksDownLeavesNoRequestWithoutAnEnd) {
 struct OpenEmail : LetterDesk {
     bool written = false;
 
-    std::optional<ToolCall> letterStillToWrite(const RequestScope&, bool) override {
-        if (written) return {};
-        return ToolCall{"write_email", {{"about", "ask Lan for Friday off"}}};
+    Task<std::optional<ToolCall>> letterStillToWrite(RequestScope, bool) override {
+        if (written) co_return std::nullopt;
+        co_return ToolCall{"write_email", {{"about", "ask Lan for Friday off"}}};
     }
     bool readyToShow(const RequestScope&, bool proposed, bool sent) override {
         return written && !proposed && !sent;

@@ -129,8 +129,10 @@ TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
 
     // Words that the person gave are sent as they are.
     EXPECT_FALSE(gather({.writesForPerson = true}, {"tell Lan “I am late”"}).writesForPerson);
-    EXPECT_TRUE(gather({.writesForPerson = true, .exactSubject = "Leave"}, {"write to Lan, subject “Leave”"})
-                    .writesForPerson);
+    EXPECT_TRUE(gather({.writesForPerson = true}, {"write to Lan, subject “Leave”"}).writesForPerson);
+    EXPECT_TRUE(
+        gather({.writesForPerson = true, .exactSubject = "Leave"}, {"write to Lan and call it “Leave”"})
+            .writesForPerson);
 }
 
 TEST(NamedMaterialBriefing, SaysWhatIsNotThereAndHowToReadIt) {

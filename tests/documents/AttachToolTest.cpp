@@ -244,6 +244,22 @@ TEST_F(AttachToolTest, ANewMessageIsOpenedWhereThereIsNone) {
     EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED"));
 }
 
+// A letter that start_conversation opened with its recipient, its subject and its text.
+TEST_F(AttachToolTest, TheFileGoesOntoTheLetterThatWasOpenedForIt) {
+    int opened = 0;
+    mail["Subject"].value = "The budget";
+    mail["Message"].value = "Dear Lan, here it is.";
+    mail.window().elements.push_front({.role = Role::textField, .title = "To", .value = "pham@example.com"});
+    mail.window().elements.push_front(
+        {.role = Role::button, .title = "New message", .onPress = [&] { ++opened; }});
+    scope->part<Understanding>().writesForPerson = true;
+    scope->context.named = {"Lan"};
+    scope->context.noteOwnData("Phạm Lan, pham@example.com");
+    scope->part<ScreenTask>().begun = {{"pham@example.com", "Dear Lan, here it is."}};
+    EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED"));
+    EXPECT_EQ(opened, 0);
+}
+
 TEST_F(AttachToolTest, ANamedButtonMustNotSendOrDelete) {
     scope->part<ScreenTask>().shown = await(screen.look(scope), desktop.clock);
     auto number = [&](const QString& label) {

@@ -2,6 +2,7 @@
 #include "letters/LetterRequest.h"
 #include "letters/LetterTools.h"
 
+#include "base/Files.h"
 #include "inference/ScriptedProvider.h"
 #include "support/Await.h"
 
@@ -49,16 +50,20 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
         {"Dear lan@example.com,\nHello.", "Dear Sir or Madam,\nHello.\n\nBest regards,\nLan"},
         {"You reach me at lan@example.com from Monday on.\nlan",
          "You reach me at lan@example.com from Monday on.\nlan"},
-        {"# Dear Minh,\n[Your Name]\nPhone: [number]\n\n\n\nBye\nLAN", "Dear Minh,\n\nBye\nLAN"},
+        {"# Dear Minh,\n[Your Name]\nPhone: [number]\n\n\n\nBye\nLAN", "Dear Minh,\nPhone:\n\nBye\nLAN"},
         {"Dear Mr. [Name],\nIf x < 5 and y > 3, I ask for leave on [date]. My name is [name]. See "
          "you.\n\nLan",
          "Dear Sir or Madam,\nIf x < 5 and y > 3, I ask for leave. See you.\n\nLan"},
-        {"Here it is:\n```\nDear Minh,\nI am late.\n\nBest regards,\n\nBest regards,\nLan\n```\nShall I "
-         "change it?",
+        {"Here it is:\n```\nDear Minh,\nI am late.\n\nBest regards,\n\nLan\n```\nShall I change it?",
          "Dear Minh,\nI am late.\n\nBest regards,\nLan"},
         {"Dear Minh,\nI am late.\n\nSincerely,\n0912 345\n\nLet me know if you want changes.",
-         "Dear Minh,\nI am late.\n\nSincerely,\nLan\n0912 345"},
-        {"Kính gửi sếp,\nTôi xin nghỉ ngày .\nTrân trọng,\nLan",
+         "Dear Minh,\nI am late.\n\nSincerely,\nLan\n0912 345\n\nLet me know if you want changes."},
+        {"```\nSubject: A day off\n```\nDear Minh,\nsee this:\n```\n<b>\n```\nLan",
+         "Dear Minh,\nsee this:\n```\n<b>\n```\nLan"},
+        {"Dear Minh,\n```\nf(a,\n  b)\n```\nLan", "Dear Minh,\n```\nf(a,\n  b)\n```\nLan"},
+        {"Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.",
+         "Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.\n\nTrân trọng,\nLan", AppLanguage::vi},
+        {"Kính gửi sếp,\nTôi xin nghỉ ngày [ngày].\nTrân trọng,\nLan",
          "Kính gửi sếp,\nTôi xin nghỉ.\nTrân trọng,\nLan", AppLanguage::vi},
         {"Kính gửi,\r\nTôi xin nghỉ.", "Kính gửi Anh/Chị,\nTôi xin nghỉ.\n\nTrân trọng,\nLan",
          AppLanguage::vi},
@@ -69,6 +74,28 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
         EXPECT_EQ(letter.subject, "A day off");
         EXPECT_EQ(letter.message, one.message);
     }
+}
+
+// Nothing that the model wrote may get lost on the way.
+TEST(Letter, keepsAllThatIsNoMarkAndNoGap) {
+    static const QRegularExpression heading("^=== (en|vi) (.+)$", QRegularExpression::MultilineOption),
+        gone("«([^»]*)»"), come("‹([^›]*)›");
+    auto all = QString::fromUtf8(Files::read(TEST_DATA "/letters.txt").value());
+    int letters = 0;
+    for (auto found = heading.globalMatch(all); found.hasNext();) {
+        auto title = found.next();
+        auto end = all.indexOf("\n=== ", title.capturedEnd());
+        auto text = all.sliced(title.capturedEnd(), (end < 0 ? all.size() : end) - title.capturedEnd());
+        auto reply = QString(text).replace(gone, "\\1").remove(come);
+        auto wanted = text.remove(gone).replace(come, "\\1");
+        auto letter = LetterTools::tidy(
+            reply.trimmed(), {.about = "it",
+                              .language = title.captured(1) == "vi" ? AppLanguage::vi : AppLanguage::en,
+                              .sender = title.captured(2)});
+        EXPECT_EQ(letter.message.simplified(), wanted.simplified());
+        ++letters;
+    }
+    EXPECT_EQ(letters, 60);
 }
 
 TEST(Letter, getsTheFileThatWasNamedWithIt) {

@@ -1,4 +1,5 @@
 // From a request to the text in the window of a mail program.
+#include "letters/LeftOpen.h"
 #include "letters/LetterState.h"
 #include "letters/Letters.h"
 
@@ -53,7 +54,11 @@ protected:
         };
         return await(tool.run(arguments, scope), pass);
     }
+    std::optional<ToolCall> stillToWrite() {
+        return await(letters.letterStillToWrite(scope, false), desktop.clock);
+    }
     void replies(const QString& text) { model.add({.text = text}); }
+    auto forms() { return mail.window().elements.size() - 1; }
     QString prompt(size_t request) { return model.requests().at(request).messages.back().content; }
 
     SimulatedDesktop desktop;
@@ -83,7 +88,7 @@ protected:
 };
 
 TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
-    EXPECT_EQ(letters.letterStillToWrite(scope, false)->name, "write_email");
+    EXPECT_EQ(stillToWrite()->name, "write_email");
     replies(letter);
     auto result = write();
     EXPECT_TRUE(result.succeeded());
@@ -95,7 +100,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_EQ(mail["Body"].value, message);
     EXPECT_TRUE(prompt(0).contains("About the sender: city: Huế"));
 
-    EXPECT_EQ(letters.letterStillToWrite(scope, false), std::nullopt);
+    EXPECT_EQ(stillToWrite(), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call propose_send"));
     EXPECT_TRUE(letters.readyToShow(scope, false, false));
     EXPECT_EQ(await(letters.proposal(scope), desktop.clock), JsonObject());
@@ -153,7 +158,6 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
     // It is written again: for the same reader in the same e-mail.
     replies("Subject: Late\n\nDear Lan,\n\nI am very late.\n\nTran Lan");
     EXPECT_TRUE(write({{"about", "I am very late"}, {"to", "chị Lan <lan@example.com>"}}).succeeded());
-    auto forms = [&] { return mail.window().elements.size() - 1; };
     EXPECT_EQ(forms(), 1u);
 
     mail["Compose"].onPress = {};
@@ -177,7 +181,6 @@ TEST_F(WriteEmailTest, leavesWhatThePersonWritesAlone) {
     open();
     mail["To"].value = "lan@example.com";
     mail["Body"].value = "Dear Lan, shall we";
-    auto forms = [&] { return mail.window().elements.size() - 1; };
     replies(letter);
     EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "minh@example.com"}}).succeeded());
     ASSERT_EQ(forms(), 2u);
@@ -191,6 +194,100 @@ TEST_F(WriteEmailTest, leavesWhatThePersonWritesAlone) {
     EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "lan@example.com"}}).succeeded());
     EXPECT_EQ(forms(), 1u);
     EXPECT_EQ(mail["Body"].value, message + QString("\n\nDear Lan, shall we")) << "their words stay";
+}
+
+// With a recipient and nothing else, it is the person's all the same: only a model that calls for it may write there.
+TEST_F(WriteEmailTest, isNotBegunByTheLoopWhereThePersonWrites) {
+    ask("write an email that I am ill");
+    open();
+    EXPECT_TRUE(stillToWrite());
+    mail["To"].value = "lan@example.com";
+    EXPECT_FALSE(stillToWrite());
+    EXPECT_TRUE(letters.unfinished(scope, false, false));
+    mail["Subject"].value = "Re: Today";
+    EXPECT_TRUE(stillToWrite()) << "the app said to whom";
+}
+
+TEST_F(WriteEmailTest, waitsForAProgramThatHasJustStarted) {
+    auto compose = mail["Compose"];
+    mail.window().elements.clear();
+    auto making = desktop.clock.after(1s, [&] { mail.window().elements = {compose}; });
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+}
+
+TEST_F(WriteEmailTest, goesToWhomACardKnowsByAnotherName) {
+    open();
+    mail["To"].value = "john@example.com";
+    ask("Write Mr Doyle that I want to see the flat", {.wasRead = true, .recipients = {"Mr Doyle"}});
+    scope->context.noteOwnData("John Doyle, john@example.com");
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "the flat"}, {"to", "Mr Doyle"}}).succeeded());
+    EXPECT_EQ(forms(), 1u);
+}
+
+TEST_F(WriteEmailTest, goesToTheAddressesOnTheCards) {
+    auto to = [&](const char* sarahs) {
+        mail.window().elements.resize(1);
+        open();
+        ask("Write Mr Doyle and Sarah that I am late",
+            {.wasRead = true, .recipients = {"Mr Doyle", "Sarah"}});
+        scope->context.named = {"Mr Doyle", "Sarah"};
+        scope->context.noteOwnData("John Doyle, +1 555 0100, john@example.com");
+        scope->context.noteOwnData(sarahs);
+        replies(letter);
+        EXPECT_TRUE(write({{"about", "late"}, {"to", "Mr Doyle and Sarah"}}).succeeded());
+        return mail["To"].value.value_or("");
+    };
+    EXPECT_EQ(to("Sarah Miller, sm77@example.com"), "<john@example.com>, <sm77@example.com>");
+    EXPECT_EQ(to("Sarah Miller, sm77@example.com, sarah@example.com"), "") << "which one?";
+}
+
+TEST_F(WriteEmailTest, goesIntoTheOneThatWasOpenedForIt) {
+    open();
+    mail["To"].value = "lan@example.com";
+    mail["Subject"].value = "Friday";
+    mail["Body"].value = "I want Friday off.";
+    ask("Write Lan that I want Friday off", {.wasRead = true, .recipients = {"Lan"}});
+    scope->part<ScreenTask>().begun = {{"lan@example.com", "I want Friday off."}};
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+    EXPECT_EQ(forms(), 1u);
+    EXPECT_EQ(mail["Body"].value, message);
+}
+
+// "Don't send it yet." "Make it shorter." "Now one to Minh."
+TEST_F(WriteEmailTest, isChangedByALaterRequest) {
+    ask("Write an email to lan@example.com that I want Friday off");
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+    auto next = [&](const QString& words) {
+        auto open = LeftOpen::after(scope, false);
+        ask(words);
+        scope->part<LeftOpen>() = open;
+    };
+    next("make it shorter");
+    replies("Subject: Friday\n\nDear Minh,\n\nFriday off?\n\nTran Lan");
+    EXPECT_TRUE(write({{"about", "shorter"}}).succeeded());
+    EXPECT_TRUE(prompt(1).contains("I ask for Friday off.")) << "what is to be shorter";
+    EXPECT_EQ(forms(), 1u);
+    EXPECT_EQ(mail["To"].value, "<lan@example.com>");
+    EXPECT_EQ(mail["Body"].value, "Dear Minh,\n\nFriday off?\n\nTran Lan");
+
+    next("write an email to minh@example.com that I am late");
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "late"}}).succeeded());
+    EXPECT_EQ(forms(), 2u);
+    EXPECT_EQ(mail["Body"].value, "Dear Minh,\n\nFriday off?\n\nTran Lan");
+}
+
+TEST_F(WriteEmailTest, hasTheSubjectThatThePersonGave) {
+    open();
+    ask("write to minh@example.com that I want Friday off, subject “My Friday”");
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+    EXPECT_EQ(mail["Subject"].value, "My Friday");
+    EXPECT_EQ(mail["Body"].value, message);
 }
 
 TEST_F(WriteEmailTest, attachesAFileToTheLetterItWasNamedWith) {
@@ -239,7 +336,7 @@ TEST_F(WriteEmailTest, restsOnTheFileThatGoesWithIt) {
                        .files = {{.name = "the lost CV", .attach = true}},
                        .needs = std::set{Need::letter}};
     ask("apply for the job", read);
-    EXPECT_EQ(letters.letterStillToWrite(scope, false), std::nullopt);
+    EXPECT_EQ(stillToWrite(), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call attach_file"));
     EXPECT_EQ(write().output,
               "Not written yet: the file the person named goes on first, and it did not: There "
@@ -306,15 +403,18 @@ TEST_F(WriteEmailTest, isOnlyWantedWhereOneWasAskedFor) {
         {"ask my boss for Friday",
          {.wasRead = true, .writesForPerson = true, .needs = std::set{Need::letter}},
          true},
+        {"write my resignation letter as a Word file",
+         {.wasRead = true, .writesForPerson = true, .needs = std::set{Need::files, Need::letter}},
+         false},
     };
     for (const auto& test : cases) {
         ask(test.words, test.understanding);
-        EXPECT_EQ(letters.letterStillToWrite(scope, false).has_value(), test.isWanted) << test.words;
+        EXPECT_EQ(stillToWrite().has_value(), test.isWanted) << test.words;
         EXPECT_EQ(letters.unfinished(scope, false, false).has_value(), test.isWanted) << test.words;
         EXPECT_FALSE(letters.unfinished(scope, false, true)) << "it went";
     }
     scope->part<ScreenTask>().refusedToAttach = true;
-    EXPECT_FALSE(letters.letterStillToWrite(scope, false));
+    EXPECT_FALSE(stillToWrite());
     EXPECT_FALSE(letters.unfinished(scope, false, false));
 }
 

@@ -13,7 +13,7 @@ struct PeopleBookTest : testing::Test {
     PeopleBookTest() { open(); }
     void open() { book.emplace(file, desktop.ports(), desktop.clock); }
     QString briefing(std::vector<QString> names) {
-        return await(book->briefing(std::move(names))).section(":\n", 1);
+        return await(book->briefing(std::move(names))).text.section(":\n", 1);
     }
     std::vector<QString> known(const QString& name) {
         std::vector<QString> names;
@@ -53,8 +53,10 @@ TEST_F(PeopleBookTest, findsTheContactsThatFitTheWholeName) {
     EXPECT_EQ(briefing({"anh Tran Minh"}),
               "- \"anh Tran Minh\" in their Contacts: Trần Văn Minh — 0912 345 678, minh@example.com");
     EXPECT_EQ(briefing({"Minh"}).count('\n'), 1);
+    for (const char* name : {"my Minh Lê", "the Minh Lê"})
+        EXPECT_TRUE(briefing({name}).endsWith("in their Contacts: Minh Lê")) << name;
     desktop.permissions.statuses[SystemPermission::contacts] = Permissions::Status::notDetermined;
-    EXPECT_EQ(await(book->briefing({"Minh"})), "");
+    EXPECT_EQ(await(book->briefing({"Minh"})).text, "");
     EXPECT_TRUE(desktop.permissions.requested.empty());
 }
 

@@ -256,9 +256,14 @@ TEST_F(ComposeReaderTest, FindsWhatOpensANewMessage) {
         auto look = show({{.role = test.role, .title = test.label}});
         EXPECT_EQ(ComposeReader::composeControl(*look) != nullptr, test.opens) << test.label;
     }
-    auto look = show({{.role = Role::button, .title = "Compose"},
-                      {.role = Role::webArea, .address = QUrl("https://example.com/")}});
-    EXPECT_EQ(ComposeReader::composeControl(*look), nullptr) << "that is the browser's own";
+    auto window = [&](const char* field) {
+        return show({{.role = Role::textField, .value = field},
+                     {.role = Role::button, .title = "Compose"},
+                     {.role = Role::webArea, .address = QUrl("https://www.example.com/start")}});
+    };
+    EXPECT_EQ(ComposeReader::composeControl(*window("example.com/start")), nullptr)
+        << "that is the browser's own";
+    EXPECT_NE(ComposeReader::composeControl(*window("")), nullptr) << "a mail program with its start page";
 }
 
 // ---- For whom the person's words speak
@@ -317,6 +322,12 @@ TEST_F(ComposeReaderTest, TwoOfOneNameInAListAreTwoPeople) {
               std::vector<QString>{});
     EXPECT_EQ(vouching.otherMatches("Lan Phạm", *list({row("Lan Phạm"), row("Lan Phạm"), row("Lan Trần")})),
               (std::vector<QString>{"Lan Phạm", "Lan Trần"}));
+
+    context.begin("write Lan about the budget");
+    context.named = {"Lan"};
+    EXPECT_EQ(RecipientVouching(context).otherMatches(
+                  "Lan Phạm", *list({row("Lan Phạm"), row("lan@example.com"), row("About the budget")})),
+              std::vector<QString>{});
 }
 
 } // namespace orvane

@@ -188,7 +188,8 @@ TEST_F(WrittenLetterTest, TenInARowChangeNoDraftOfThePerson) {
         auto result = call("write_email", {{"about", "away on " + day}, {"to", "minh@example.com"}});
         EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
             << result.output.toStdString();
-        EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
+        result = call("propose_send");
+        EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
         auto letter = this->letter();
         EXPECT_EQ(letter["to"], (JsonArray{"minh@example.com"}));
         EXPECT_EQ(letter["subject"], day);
