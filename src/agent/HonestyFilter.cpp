@@ -92,7 +92,8 @@ bool wantsWords(const QString& task) {
     return isQuestion(task) || withoutPoliteness(task).contains(first);
 }
 
-constexpr auto denials = "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|khong|ko|chua|that bai";
+constexpr auto denials =
+    "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|reach|you'll need|khong|ko|chua|chiu|that bai";
 
 // What Orvane says itself, folded: without quoted words, questions and what only sounds like a denial.
 QString ownWords(QString text) {
@@ -204,9 +205,11 @@ std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const
                                      Deed::event, Deed::eventUpdate, Deed::fileWrite, Deed::memory};
     if (std::ranges::none_of(tool.proves, [](Deed deed) { return ends.contains(deed); })) return {};
     const auto& read = scope->part<Understanding>();
+    // Of several steps any can want it.
+    if (read.steps.size() > 1) return {};
     // "Could you mute it?" asks for a deed.
     static const auto polite = pattern("(?:can|could|will|would) you|được (?:không|chứ)|giúp|giùm|hộ");
-    if (read.steps.size() < 2 && isQuestion(read.task) && !Text::lower(read.task).contains(polite))
+    if (isQuestion(read.task) && !Text::lower(read.task).contains(polite))
         return "they ask something, and this changes something";
     if (tool.proves.contains(Deed::memory)) return {};
     static const auto on = pattern("on|back|bật"), off = pattern("off|tắt");
@@ -214,7 +217,7 @@ std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const
     auto turnsOn = call.arguments["on"].boolValue();
     if (turnsOn && task.contains(on) != task.contains(off) && task.contains(off) == *turnsOn)
         return *turnsOn ? "they want it off" : "they want it on";
-    auto wanted = Text::fold(read.task + " " + Text::joined(read.steps, " "));
+    auto wanted = Text::fold(read.task);
     std::vector<QString> names;
     for (const auto& claim : claims()) {
         if (!wanted.contains(claim.said)) continue;
@@ -279,7 +282,8 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     }
     // The person knows what they declined.
     if (ledger.wasDeclined) return {};
-    if (isSure && !names.empty()) return Doubt{notConfirmed, Text::joined(names, ", ")};
+    if (isSure && !names.empty() && (!hasRead || said.isOwn))
+        return Doubt{notConfirmed, Text::joined(names, ", ")};
     // To open something is a change only where that was wanted.
     static const auto opens = pattern("^(?:open|launch|go to|mở|vào)");
     bool isOpened = ledger.done.contains(Deed::opening) && Text::lower(task).contains(opens);

@@ -4,6 +4,7 @@
 #include "foundation/LocalTime.h"
 #include "request/AskedAt.h"
 #include "request/Doubts.h"
+#include "request/Understanding.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -403,6 +404,8 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosenAnywhere, con
 std::optional<QString> SpokenTime::doubt(const QDateTime& chosen, const RequestScope& scope,
                                          const QDateTime& localNow, const Purpose& purpose) {
     auto words = scope->context.currentWords();
+    // Each step has a time of its own.
+    if (scope->part<Understanding>().steps.size() > 1) return {};
     auto told = mismatch(chosen, words, askedAt(scope, localNow), purpose);
     if (!told || !scope->part<Doubts>().isNew("time")) return {};
     return *told + " If " + LocalTime::written(chosen, localNow.timeZone())

@@ -350,11 +350,13 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     }
     // What stands below it makes a question no less of one.
     bool asksBack = SpokenText::asksBack(text);
+    // The person knows what is left where the answer asks about it, or says why it cannot be done.
+    bool isOpen = answer.contains('?') || HonestyFilter::ownsUp(answer);
     // A mere question rests on none.
     static const QRegularExpression sentenceBefore(R"([.!?…:\])]\s)");
     if (asksBack && !text.contains(sentenceBefore)) sources.clear();
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
-                    + m_plan.resumeHint(m_language, false),
+                    + (isOpen ? QString() : m_plan.resumeHint(m_language, false)),
             .asksBack = asksBack};
 }
 
