@@ -143,8 +143,6 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     scope->context.begin(asked.request, m_conversations.earlierRequests());
     scope->part<EarlierRuns>() = m_conversations.earlierRuns();
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
-    for (const auto& answer : m_conversations.privateAnswers())
-        scope->context.noteEarlierPrivateAnswer(answer);
     // The person may go on elsewhere while Orvane works for them here.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);

@@ -29,6 +29,9 @@ struct ScreenTask {
     // One that was pressed and did not open: some desktops let no app behind others do that. Looks tell its entries.
     std::optional<ElementHandle> closedMenu;
 
+    // "Select All" was clicked last: what is cut or typed now takes the place of everything.
+    bool hasSelectedAll = false;
+
     // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
     // only there.
     QString status;
