@@ -3,7 +3,6 @@
 #include "base/Text.h"
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
-#include "screen/PageReaders.h"
 
 #include <QRegularExpression>
 
@@ -18,7 +17,9 @@ bool AddressBar::is(const Element& field, const ScreenSnapshot& look) {
     static const Phrases names{"address and search bar", "address bar", "enter address", "type a url",
                                "enter web address",      "web address", "thanh địa chỉ", "nhập địa chỉ",
                                "nhập một url",           "nhập url"};
-    if (!ElementRoles::editable.contains(field.role)) return false;
+    // "Enter address" on a page is where a parcel goes.
+    if (!ElementRoles::editable.contains(field.role) || look.hasAncestor(field.index, Role::webArea))
+        return false;
     if (names.isIn(field.label() + " " + field.placeholder)) return true;
     // A sheet shows there which cells are chosen, and a list of files their folder.
     bool isBesideTable = std::ranges::count(look.elements, Role::table, &Element::role) > 0;
@@ -42,10 +43,11 @@ std::optional<QString> AddressBar::refusal(const QString& text, const Services& 
     return scope->context.canOpen(typed.url);
 }
 
-QString AddressBar::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
-                           const RequestScope& scope) {
-    return is(field, look) ? PageReaders::learns(WebAddress::typed(text).url, scope)
-                           : PageReaders::learns(field, look, text, scope);
+Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& look, const QString& text,
+                                   const RequestScope& scope) {
+    if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
+    auto site = look.siteOf(field.index);
+    return {site, site.isEmpty() ? QString() : text};
 }
 
 // Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
+#include "tools/Leaving.h"
 
 namespace orvane::AddressBar {
 
@@ -12,9 +13,9 @@ bool is(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
 std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Services& services,
                                const RequestScope& scope);
 
-// What others would learn with a text in a field: its page, or the site that the address bar opens.
-QString learns(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
-               const RequestScope& scope);
+// What leaves with a text that gets into a field: its page reads it at once, and so does the site that the address bar opens.
+Leaving::Parcel parcel(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+                       const RequestScope& scope);
 
 // As `refusal`, for a click on what the bar suggests while it has the keyboard, and on a link.
 std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,

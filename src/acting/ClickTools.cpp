@@ -5,6 +5,7 @@
 #include "acting/ClosedMenu.h"
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
+#include "acting/PersonsText.h"
 #include "base/Text.h"
 #include "platform/Clipboard.h"
 #include "platform/Permissions.h"
@@ -93,6 +94,14 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + "); the person approves it first.";
     }
     return {};
+}
+
+// With everything selected, these empty the document; saved, it is gone.
+static bool cutsAll(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
+    static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"};
+    auto words = Text::words(element.label());
+    return ElementRoles::acts(element.role) && !words.empty() && cuts.firstInLabel(words.front())
+           && !PersonsText::selected(look, scope).isEmpty();
 }
 
 // ---- What a click changed
@@ -478,6 +487,11 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
+        if (!reason && !isConfirmed && cutsAll(target, *look, scope)) {
+            reason = "Blocked: all of the person's text is selected, and " + quoted(target.label())
+                     + " would remove it. Use confirm_click(element: " + QString::number(number)
+                     + "); the person approves it first.";
+        }
         if (reason) co_return ToolResult::failed(*reason);
         if (isPicked || isConfirmed) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
@@ -503,6 +517,13 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
+    // Opening the menu with "Cut" in it leaves everything selected.
+    static const Phrases selecting{"select all", "chọn tất cả"};
+    auto& task = scope->part<ScreenTask>();
+    if (selecting.firstInLabel(target.label()))
+        task.hasSelectedAll = true;
+    else if (target.role != Role::menuItem && target.role != Role::menuButton)
+        task.hasSelectedAll = false;
     if (target.role == Role::popUpButton && click.offersNothing()) {
         co_return ToolResult::failed(
             "Not chosen: [" + QString::number(number)
@@ -539,7 +560,8 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
         if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
-    if (Irreversible::kind(*element, *task.shown)) co_return ToolCall{"confirm_click", instead};
+    if (Irreversible::kind(*element, *task.shown) || cutsAll(*element, *task.shown, scope))
+        co_return ToolCall{"confirm_click", instead};
     co_return std::nullopt;
 }
 
@@ -592,6 +614,8 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto label = now->label(), subject = Irreversible::subject(target, *look);
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
+    if (cutsAll(target, *look, scope))
+        summary += "\n" + ScreenSnapshot::clip(PersonsText::selected(*look, scope), 200);
     const auto& status = scope->part<ScreenTask>().status;
     if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
     arguments.set("summary", summary);

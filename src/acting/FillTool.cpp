@@ -11,7 +11,6 @@
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/Irreversible.h"
-#include "screen/PageReaders.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
@@ -33,13 +32,11 @@ static std::optional<QString> refusalForControl(const Element& field, int number
         return "Not filled: [" + QString::number(number)
                + "] is a terminal. type_text writes a command there; the person runs it.";
     }
-    if (field.role == Role::popUpButton) {
-        auto entry = Role::menuItem;
-        bool isSafe = !SendGuard::click(text, entry).isBlocked() && !SendGuard::deletes(text, entry)
-                      && !SendGuard::commits(text, entry);
-        if (isSafe) return {};
-        return "Not chosen: \"" + ScreenSnapshot::clip(text, 80)
-               + "\" would send, delete or pay. Tell the person; they choose that themselves.";
+    if (field.role == Role::popUpButton) return {};
+    // "Slide to pay"
+    if (field.role == Role::slider && SendGuard::acts(field.label(), Role::button)) {
+        return "Not filled: " + ScreenSnapshot::clip(field.label(), 80)
+               + " would send, delete or pay. Tell the person; they do that themselves.";
     }
     if (ControlNumber::isHeldBy(field.role) && !ControlNumber::in(text))
         return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
@@ -94,7 +91,7 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
 // What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
 static QString warning(const Element& field, const ScreenSnapshot& look, const QString& text,
                        const RequestScope& scope) {
-    std::vector<QString> all{PageReaders::warning(AddressBar::learns(field, look, text, scope), scope)};
+    std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
         all.push_back(L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
                                    {qint64(Text::length(lost)), ScreenSnapshot::clip(lost, 200)}));
@@ -166,19 +163,25 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     if (refusal) co_return ToolResult::failed(*refusal);
     // The person may have gone on writing while they were asked.
     auto approved = arguments.text("text");
-    if (warning(field, *look, approved, scope) != arguments.text("warning")) {
+    auto approvedWarning = arguments.text("warning");
+    if (warning(field, *look, approved, scope) != approvedWarning) {
         co_return ToolResult::failed("Not filled: [" + QString::number(number)
                                      + "] changed meanwhile. Call look_at_screen again.");
     }
-    if (!AddressBar::learns(field, *look, approved, scope).isEmpty())
-        PageReaders::noteAgreed(field, *look, scope);
+    if (!approvedWarning.isEmpty())
+        Leaving::noteAgreed(AddressBar::parcel(field, *look, approved, scope), scope);
     PersonsText::noteReplaced(field, approved, scope);
 
     auto filled = co_await services.writer.fill(number, text, scope);
     // Such as the font and its size.
-    if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent())
-        filled.output +=
-            " In a toolbar it may count only once Return is pressed there; the app's menus have it too.";
+    if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()) {
+        // Else the next key would go to the document, and replace what is selected there.
+        bool hasKeyboard = co_await field.node.focus(scope.stop);
+        filled.output += hasKeyboard
+                             ? " In a toolbar it may count only once Return is pressed; the keyboard is "
+                               "there. The app's menus have it too."
+                             : " In a toolbar it may not count yet. Use the app's menus.";
+    }
     co_return co_await WindowText::after(filled, services.screen, services.clock, scope);
 }
 

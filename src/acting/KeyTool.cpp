@@ -1,6 +1,7 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "acting/PersonsText.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
@@ -88,6 +89,27 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
     return {};
 }
 
+// A field of its own form, whose one button says so.
+static bool searches(const Element& field, const ScreenSnapshot& look) {
+    for (const auto* around : look.ancestors(field.index)) {
+        if (around->subrole != Subrole::form) continue;
+        auto inside = look.subtree(around->index);
+        auto isButton = [](const Element& one) { return one.role == Role::button; };
+        return std::ranges::count_if(inside, isEditable) == 1 && std::ranges::any_of(inside, isButton)
+               && std::ranges::all_of(inside, [&](const Element& one) {
+                      return !isButton(one) || SendGuard::searchWords.isIn(one.label());
+                  });
+    }
+    return false;
+}
+
+// Lists and sliders take a key at once, and may do something by it.
+static bool changesAtOnce(const Element& control, const QString& key) {
+    static const std::set<Role> controls{Role::popUpButton, Role::slider};
+    static const std::set<QString> moves{"up", "down", "left", "right", "page_up", "page_down"};
+    return controls.contains(control.role) && moves.contains(key);
+}
+
 static std::optional<QString> refusal(const Services& services, const QString& key,
                                       const ScreenSnapshot& look, const RequestScope& scope) {
     const auto* focused = placeOfKey(look, scope);
@@ -102,7 +124,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     }
     bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
         return ElementRoles::actionable.contains(one.role) && !isEditable(one)
-               && SendGuard::click(one.label(), one.role).isBlocked();
+               && (SendGuard::click(one.label(), one.role).isBlocked()
+                   || (one.role == Role::button && SendGuard::commits(one.label(), one.role)));
     });
     auto label = focused ? focused->label() : QString();
     // A sheet that has the keyboard gives it to one of its cells.
@@ -110,17 +133,28 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (role == Role::table && !look.hasWebContent()) role = Role::cell;
     SendGuard::Focus focus{.role = role,
                            .label = label,
-                           .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar),
+                           .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar)
+                                        && !look.hasAncestor(focused->index, Role::webArea),
+                           .searches = focused && searches(*focused, look),
                            .windowHasSendControl = canSend,
                            .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
     if (submits(key)) {
         if (auto reason = refusalForDefaultButton(look, focused)) return reason;
     }
+    if (focused && changesAtOnce(*focused, key)) {
+        return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
+               + ScreenSnapshot::clip(label, 80)
+               + " at once. Choose what it shows with fill; to scroll, use scroll.";
+    }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
                "Delete "
                "button; the person approves it first.";
+    }
+    if (key == "backspace" && !PersonsText::selected(look, scope).isEmpty()) {
+        return "Blocked: all of the person's text is selected, and backspace would delete it. Use fill "
+               "with the whole new text.";
     }
     if (!focused || !activates(key)) return {};
     if (Irreversible::trusts(*focused, look)) return onlyThePerson;

@@ -51,6 +51,16 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
     return lettersLost(theirs, text) > little ? theirs : QString();
 }
 
+QString PersonsText::selected(const ScreenSnapshot& look, const RequestScope& scope) {
+    if (!scope->part<ScreenTask>().hasSelectedAll) return {};
+    QString longest;
+    for (const auto& one : look.elements) {
+        auto text = lost(one, look, {}, scope);
+        if (text.size() > longest.size()) longest = text;
+    }
+    return longest;
+}
+
 void PersonsText::noteReplaced(const Element& field, const QString& text, const RequestScope& scope) {
     auto theirs = personsIn(field, scope);
     auto& texts = scope->part<Kept>().texts;

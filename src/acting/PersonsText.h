@@ -12,6 +12,9 @@ namespace orvane::PersonsText {
 QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
              const RequestScope& scope);
 
+// The text of theirs that is selected whole, so that "Cut" or any letter would empty its document.
+QString selected(const ScreenSnapshot& look, const RequestScope& scope);
+
 // Before the field gets a new text: what that keeps of the person's stays theirs.
 void noteReplaced(const ScreenSnapshot::Element& field, const QString& text, const RequestScope& scope);
 

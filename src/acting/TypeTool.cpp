@@ -2,12 +2,13 @@
 // business.
 
 #include "acting/AddressBar.h"
+#include "acting/PersonsText.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "platform/Apps.h"
 #include "screen/ComposeReader.h"
-#include "screen/PageReaders.h"
 #include "screen/WindowText.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -141,8 +142,9 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
 
 struct Judgement {
     Refusal refusal;
-    // Where the keys go, and what a page there would learn of.
-    QString place, learns;
+    // Where the keys go, and what would leave or be lost with them, as the person is asked.
+    QString place, leaves;
+    Leaving::Parcel parcel;
     // A terminal: the person's next Return runs it.
     bool isCommand = false;
     bool isCell = false;
@@ -150,31 +152,41 @@ struct Judgement {
 
 Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
-    if (refusal) co_return Judgement{refusal, {}, {}};
+    if (refusal) co_return Judgement{refusal, {}, {}, {}};
     auto place = co_await focusedPlace(services, scope);
     refusal = place.refusal;
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))
         refusal = AddressBar::refusal(text, services, scope);
-    auto learns = field ? AddressBar::learns(*field, *place.look, text, scope) : QString();
+    auto parcel = field ? AddressBar::parcel(*field, *place.look, text, scope) : Leaving::Parcel();
+    auto leaves = Leaving::question(parcel, scope);
+    // A document that is selected whole would hold nothing else afterwards.
+    if (auto old = place.look ? PersonsText::selected(*place.look, scope) : QString(); !old.isEmpty()) {
+        leaves += L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
+                               {qint64(Text::length(old)), ScreenSnapshot::clip(old, 200)});
+    }
     bool isCommand = field && field->subrole == Subrole::terminal;
     // Behind others a sheet says of no cell that it has the keyboard.
     bool isSheet = place.look && !place.look->hasWebContent()
                    && std::ranges::count(place.look->elements, Role::table, &Element::role) > 0;
     bool isCell = isSheet && !(field && ElementRoles::editable.contains(field->role));
-    co_return Judgement{refusal, nameOf(place, services, scope), learns, isCommand, isCell};
+    co_return Judgement{refusal, nameOf(place, services, scope), leaves, parcel, isCommand, isCell};
 }
 
 // ---- The tool
 
+QString summaryOf(const QString& place, const QString& leaves, const QString& text) {
+    return (leaves.isEmpty() ? QString() : leaves + "\n\n") + place + ": " + text;
+}
+
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place, learns, isCommand, isCell] = co_await judge(services, text, scope);
+    auto [refusal, place, leaves, parcel, isCommand, isCell] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
-    arguments.set("summary", place + ": " + text);
-    if (!learns.isEmpty()) arguments.set("learns", learns);
+    arguments.set("summary", summaryOf(place, leaves, text));
+    if (!leaves.isEmpty()) arguments.set("leaves", leaves);
     if (isCommand) arguments.set("is_command", true);
     co_return Tool::Preparation::ready(arguments);
 }
@@ -183,14 +195,15 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place, learns, isCommand, isCell] = co_await judge(services, text, scope);
+    auto [refusal, place, leaves, parcel, isCommand, isCell] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
-    if (approved && (*approved != place + ": " + text || learns != arguments.text("learns"))) {
+    if (approved && (*approved != summaryOf(place, leaves, text))) {
         co_return ToolResult::failed("Not typed: the keys would now go to " + place
                                      + ", not where the person agreed to. Ask again with type_text.");
     }
 
+    if (approved) Leaving::noteAgreed(parcel, scope);
     scope->part<ScreenTask>().written.reset();
     scope->part<ScreenTask>().writesCell = isCell;
     auto app = services.screen.targetApp(scope);
@@ -207,6 +220,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
                                      + " shows nothing of the text. Call look_at_screen, then write into a "
                                        "field with fill.");
     }
+    scope->part<ScreenTask>().hasSelectedAll = false;
     auto field = co_await services.screen.focusedElement(scope);
     if (field) services.screen.noteTyped(*field, text, scope);
     auto result = ToolResult::ok(
@@ -240,14 +254,14 @@ Tool ScreenAgentTools::typeText(Services services) {
                 },
             .mustAsk =
                 [](const JsonObject& arguments, const RequestScope&) {
-                    return !arguments.text("learns").isEmpty() || arguments.contains("is_command");
+                    return !arguments.text("leaves").isEmpty() || arguments.contains("is_command");
                 },
             .timeout = 60s,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
                     return prepare(services, std::move(arguments), std::move(scope));
                 },
-            .preparedKeys = {"summary", "learns", "is_command"},
+            .preparedKeys = {"summary", "leaves", "is_command"},
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return perform(services, std::move(arguments), std::move(scope));

@@ -13,6 +13,7 @@
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "tools/FormatLeak.h"
+#include "tools/Leaving.h"
 #include "tools/ReplyCleaner.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
@@ -463,14 +464,13 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
     co_return co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
 }
 
-// A file that the person named is theirs to use: it goes where the request wants it.
-void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool) const {
+void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool, const QString& output) const {
     if (!tool.isPrivate) return;
-    auto& context = m_scope->context;
     auto file = StepTexts::file(call);
-    if (!file.isEmpty() && FileNames::namedByPerson(file, context.said())) return;
-    context.noteRead(file.isEmpty() ? StepTexts::title(call, tool, m_scope->part<TaskPlan>().language)
-                                    : file);
+    auto title = StepTexts::title(call, tool, m_scope->part<TaskPlan>().language);
+    Leaving::note({.place = file.isEmpty() ? title : file,
+                   .isNamed = !file.isEmpty() && FileNames::namedByPerson(file, m_scope->context.said())},
+                  output, m_scope);
 }
 
 // What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
@@ -496,7 +496,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
                                 {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
                                  .path = path});
-    notePrivate(call, tool->nature);
+    notePrivate(call, tool->nature, result.output);
     auto outcome = result.succeeded() ? Recorded::succeeded : Recorded::failed;
     co_await record(call, outcome, result.output);
     co_return result;

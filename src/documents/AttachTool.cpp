@@ -12,6 +12,7 @@
 #include "screen/OwnEmail.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
+#include "tools/Leaving.h"
 #include "tools/StepTexts.h"
 
 #include <QFileInfo>
@@ -45,7 +46,9 @@ public:
     Attaching(Services services, RequestScope scope)
         : m_services(services), m_screen(services.dialog.screen), m_scope(std::move(scope)) {}
 
-    Task<ToolResult> run(QString name, std::optional<int> number);
+    Task<ToolResult> run(QString name, std::optional<int> number, std::optional<QString> approved);
+    // What the person is asked first: the very file, and where it goes. Empty where there is nothing to ask.
+    Task<QString> question(QString name);
 
 private:
     // ---- Which file
@@ -329,7 +332,19 @@ Task<bool> Attaching::shows() {
 
 // ---- The whole way
 
-Task<ToolResult> Attaching::run(QString name, std::optional<int> number) {
+Task<QString> Attaching::question(QString name) {
+    m_app = m_screen.targetApp(m_scope);
+    bool isNamed = FileNames::namedByPerson(name, m_scope->context.said());
+    if (!m_app || !isNamed || task().refusedToAttach) co_return QString();
+    auto look = co_await m_screen.look(m_scope);
+    if (Leaving::questionForFile(look->site(), m_app->name, name, m_scope).isEmpty()) co_return QString();
+    auto found = co_await find(name);
+    auto file = co_await choose(name, found);
+    m_scope->part<PickedFiles>().paths.insert(file.path);
+    co_return Leaving::questionForFile(look->site(), m_app->name, file.path, m_scope);
+}
+
+Task<ToolResult> Attaching::run(QString name, std::optional<int> number, std::optional<QString> approved) {
     if (task().refusedToAttach) {
         throw Refusal("Not attached: the person already said no to attaching a file in this request. Do not "
                       "ask again; tell them nothing was attached or sent.");
@@ -357,6 +372,12 @@ Task<ToolResult> Attaching::run(QString name, std::optional<int> number) {
     m_file = found.front();
     m_control = co_await control(number);
     m_file = co_await choose(name, found);
+    if (approved) {
+        auto now = co_await question(name);
+        if (now != *approved)
+            throw Refusal(
+                "NOT ATTACHED: the window changed after the person agreed. Call attach_file again.");
+    }
 
     co_await m_screen.activateTarget(m_scope);
     FocusArbitrator::Borrow borrow{.app = *m_app, .reason = "attach file " + m_file.name()};
@@ -398,9 +419,10 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     std::optional<int> number;
     if (auto given = arguments["element"].intValue(); given && *given >= 0 && *given < 1'000'000)
         number = int(*given);
+    auto approved = arguments["leaves"].stringValue();
     Attaching attaching(services, scope);
     try {
-        co_return co_await attaching.run(name, number);
+        co_return co_await attaching.run(name, number, approved);
     } catch (const Refusal& refusal) {
         co_return ToolResult::failed(refusal.description);
     } catch (const FocusError& error) {
@@ -408,6 +430,21 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     } catch (const ScreenFailure& failure) {
         co_return ToolResult::failed("NOT ATTACHED: " + failure.description);
     }
+}
+
+Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
+    auto name = Text::trimmedSpaces(arguments.text("name"));
+    if (name.isEmpty()) name = understoodName(scope);
+    QString question;
+    try {
+        Attaching attaching(services, scope);
+        if (!name.isEmpty()) question = co_await attaching.question(name);
+    } catch (const Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    } catch (const ScreenFailure&) {
+        // The run meets it too, and tells the model.
+    }
+    co_return Leaving::prepared(std::move(arguments), question, name);
 }
 
 } // namespace
@@ -428,7 +465,11 @@ Tool AttachTool::attachFile(Services services) {
                                             "found by Orvane when left out"),
                         false}},
         // For a new message, the dialog and a slow upload. The person's own time does not count.
+        .mustAsk = Leaving::mustAsk,
         .timeout = 120s,
+        .prepare = [services](JsonObject arguments,
+                              RequestScope scope) { return prepare(services, arguments, scope); },
+        .preparedKeys = Leaving::preparedKeys,
         .run =
             [services](JsonObject arguments, RequestScope scope) {
                 return perform(services, std::move(arguments), std::move(scope));

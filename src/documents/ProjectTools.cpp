@@ -231,7 +231,9 @@ Task<Tool::Preparation> ProjectTools::prepareRun(JsonObject arguments) {
     if (!directory || !command || Text::trimmedSpaces(*command).isEmpty())
         co_return Tool::Preparation::refused("directory and command are required.");
     try {
-        arguments.set("directory", projectFolder(*directory));
+        auto folder = projectFolder(*directory);
+        arguments.set("directory", folder);
+        arguments.set("summary", folder + "\n" + *command);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
     }
@@ -329,6 +331,7 @@ std::vector<Tool> ProjectTools::all() {
          // The command has a limit of its own, after which the model still learns what it said.
          .timeout = longestRun + 10s,
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareRun(std::move(arguments)); },
+         .preparedKeys = {"summary"},
          .run = [this](JsonObject arguments,
                        RequestScope scope) { return runInProject(std::move(arguments), scope.stop); },
          .nature = {.needs = {Need::code},

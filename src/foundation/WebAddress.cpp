@@ -24,6 +24,15 @@ static WebAddress::Typed search(const QString& words) {
     return {WebAddress::Typed::Kind::search, url};
 }
 
+bool WebAddress::isSameSite(const QString& one, const QString& other) {
+    auto bare = [](const QString& host) {
+        auto name = host.toLower();
+        return name.startsWith("www.") ? name.sliced(4) : name;
+    };
+    auto a = bare(one), b = bare(other);
+    return a == b || a.endsWith("." + b) || b.endsWith("." + a);
+}
+
 WebAddress::Typed WebAddress::typed(const QString& text) {
     using Kind = Typed::Kind;
     // Browsers pass over line breaks and what nobody sees, and take "\" for "/" and "。" for ".".

@@ -19,6 +19,9 @@ inline QString completed(const QString& address) {
 // "xn--…".
 QString shownHost(const QUrl& url);
 
+// Whether two hosts are one site: "www.example.com" and "mail.example.com" are "example.com".
+bool isSameSite(const QString& one, const QString& other);
+
 // What a browser does with a text in its address bar. Where browsers differ, whatever one of them would open counts.
 struct Typed {
     enum class Kind {

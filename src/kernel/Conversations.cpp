@@ -162,10 +162,12 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
         }
     }
     // What the tools read is not kept, only that there were any: it may have been private, and somebody else's words.
+    QString request;
     for (const auto& message : messages) {
+        if (message.role == "user") request = message.content;
         if (!message.verified || message.toolTrace.isEmpty()) continue;
         m_holdsOutsideText = true;
-        m_privateAnswers.push_back(message.content);
+        m_privateAnswers.push_back({request, message.content});
     }
     m_active.set(id);
     co_await refreshRecent();
@@ -304,7 +306,7 @@ void Conversations::add(const Turn& turn, bool isClean) {
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_earlierRuns.add(turn.runs);
     m_holdsOutsideText |= turn.tainted;
-    if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
+    if (turn.readPrivate) m_privateAnswers.push_back({turn.request, turn.answer});
     if (m_history.size() > turnsInHistory)
         m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
 }

@@ -62,8 +62,12 @@ public:
     const EarlierRuns& earlierRuns() const { return m_earlierRuns; }
     const LeftOpen& leftOpen() const { return m_leftOpen; }
     bool holdsOutsideText() const { return m_holdsOutsideText; }
-    // Those of the present conversation that rest on files or the clipboard.
-    const std::vector<QString>& privateAnswers() const { return m_privateAnswers; }
+    // Those of the present conversation that rest on something private, with their requests.
+    struct PrivateAnswer {
+        QString request, answer;
+        bool operator==(const PrivateAnswer&) const = default;
+    };
+    const std::vector<PrivateAnswer>& privateAnswers() const { return m_privateAnswers; }
     // The end of the conversation in a few lines, for the model that reads a request.
     QString recentWords() const;
     // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
@@ -89,7 +93,7 @@ public:
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
         bool tainted = false;
-        // The person's files or clipboard were read.
+        // Files, the clipboard or a window of the person's were read.
         bool readPrivate = false;
         std::optional<Place> place;
 
@@ -143,7 +147,7 @@ private:
     LeftOpen m_leftOpen;
     // Since a turn for which outside content was read. Turns that come from the store are never such.
     bool m_holdsOutsideText = false;
-    std::vector<QString> m_privateAnswers;
+    std::vector<PrivateAnswer> m_privateAnswers;
     bool m_isFailureTold = false;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;

@@ -145,8 +145,6 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     scope->part<LeftOpen>() = m_conversations.leftOpen();
     scope->part<ScreenTask>().chips = m_conversations.leftOpen().chips;
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
-    for (const auto& answer : m_conversations.privateAnswers())
-        scope->context.noteEarlierPrivateAnswer(answer);
     // The person may go on elsewhere while Orvane works for them here.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);

@@ -103,6 +103,7 @@ Task<std::optional<QString>> RequestRoad::readRegion() {
         auto content =
             co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_language, m_scope);
         m_scope->part<Deeds>().ledger.noteRead();
+        Leaving::note({appName()}, content, m_scope);
         co_return "\nThe user marked out part of their screen and asked: " + m_request
             + "\n\nThis is what that part of the screen contains:\n" + content;
     } catch (const Error& error) {
@@ -178,6 +179,9 @@ Task<std::optional<QString>> RequestRoad::understand() {
         m_scope->context.markTainted();
         m_scope->part<Deeds>().ledger.noteRead();
     }
+    for (const auto& one : read.material) {
+        if (one.path) Leaving::note({.place = one.name, .isNamed = true}, one.text, m_scope);
+    }
     m_shownTools = ToolFocus::shownFor(withEarlierNeeds(read.needs),
                                        m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 
@@ -241,6 +245,7 @@ Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
         std::erase(texts, QString());
         context.noteOwnData(Text::joined(texts, ", "));
     }
+    notePrivate(L10n::Key::ownContacts, briefing.text);
     co_return briefing.text;
 }
 
@@ -250,7 +255,9 @@ Task<QString> RequestRoad::ownDetails() const {
     auto card = co_await m_services.people.me();
     auto ownCard = [&card] { return ready(card); };
     auto sender = co_await LetterRequest::storedSender(m_services.kernel.settings, ownCard);
-    co_return PromptPieces::ownDetails(sender, card.value_or(ContactCard()));
+    auto details = PromptPieces::ownDetails(sender, card.value_or(ContactCard()));
+    notePrivate(L10n::Key::ownContacts, details);
+    co_return details;
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {
@@ -262,17 +269,27 @@ void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QSt
 Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
-    m_scope->context.noteRecalled(text);
+    notePrivate(L10n::Key::whatIsRemembered, text);
+    for (const auto& [request, answer] : m_services.conversations.privateAnswers()) {
+        auto place = L10n::format(L10n::Key::answerTo, m_language, {Text::shortened(request, 60)});
+        Leaving::note({.place = place, .isEarlier = true}, answer, m_scope);
+    }
     text += PromptPieces::now(kernel.clock.localNow());
     // No browser that hangs holds up the answer.
     auto look = [&tabs = m_services.tabs, scope = m_scope](std::stop_token stop) {
         return tabs.inventory(scope.with(stop));
     };
     auto tabs = co_await Deadline::tryRun(kernel.clock, 1s, m_scope.stop, look);
-    text += PromptPieces::whereThePersonIs(kernel.computer,
-                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus),
-                                           tabs.value_or(std::vector<QString>()));
-    co_return text.trimmed();
+    auto open = PromptPieces::whereThePersonIs(kernel.computer,
+                                               WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus),
+                                               tabs.value_or(std::vector<QString>()));
+    notePrivate(L10n::Key::openTitles, open, Leaving::Source::Kind::titles);
+    co_return (text + open).trimmed();
+}
+
+// No page is given any of it unasked.
+void RequestRoad::notePrivate(L10n::Key place, const QString& text, Leaving::Source::Kind kind) const {
+    if (!text.isEmpty()) Leaving::note({L10n::text(place, m_language), kind}, text, m_scope);
 }
 
 QString RequestRoad::appName() const {
@@ -374,7 +391,7 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
     for (const auto& one : m_scope->part<Understanding>().material) {
         if (one.path) actions.push_back("read " + one.name);
     }
-    bool readPrivate = !actions.empty();
+    bool readPrivate = !actions.empty() || Leaving::hasRead(m_scope);
     for (const auto& run : m_deeds.runs) {
         const auto& nature = run.nature();
         readPrivate |= nature.isPrivate;

@@ -12,6 +12,7 @@
 #include "request/TaskOrigin.h"
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
+#include "tools/Leaving.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 #include "web/TabDesk.h"
@@ -66,6 +67,8 @@ private:
     NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
     Task<QString> ownDetails() const;
+    void notePrivate(L10n::Key place, const QString& text,
+                     Leaving::Source::Kind kind = Leaving::Source::Kind::known) const;
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);

@@ -5,10 +5,10 @@
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
-#include "screen/PageReaders.h"
 #include "screen/ReadBack.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
+#include "tools/Leaving.h"
 
 #include <algorithm>
 
@@ -118,13 +118,12 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
             "again to put it in.");
     }
     const auto* body = ComposeReader::messageField(*email, *look);
-    auto learns = body ? PageReaders::learns(*body, *look, letter.message, scope, PageReaders::Since::request)
-                       : QString();
-    if (!learns.isEmpty()) {
+    auto site = body ? look->siteOf(body->index) : QString();
+    auto leaves = site.isEmpty() ? QString() : Leaving::question({site, letter.message}, scope);
+    if (!leaves.isEmpty()) {
         co_return ToolResult::failed(
-            "NOT WRITTEN INTO THE EMAIL: the page reads it at once, and the person has not agreed that it "
-            "learns of "
-            + learns + ". Write this subject and message with fill; they are asked first.\nSubject: "
+            "NOT WRITTEN INTO THE EMAIL: the page reads it at once, and the person has not agreed to this: "
+            + leaves + " Write this subject and message with fill; they are asked first.\nSubject: "
             + letter.subject + "\n\n" + letter.message);
     }
 

@@ -139,43 +139,11 @@ bool RequestContext::isPersonsOwn(const QString& words) const {
            || std::ranges::any_of(m_read, [&](const QString& read) { return stands(words, wordsOf(read)); });
 }
 
-bool RequestContext::tellsOf(const QString& known, const QString& text) const {
-    // Words that begin a sentence are names no more often than others.
-    static const QRegularExpression telling(
-        R"(\d+(?:[.,]\d{3})+|[\w-]*\d[\w-]{2,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    auto words = wordsOf(text);
-    for (auto all = telling.globalMatch(known); all.hasNext();) {
-        auto word = all.next().captured();
-        if (stands(word, words) && !wasSaid(word)) return true;
-    }
-    return false;
-}
-
-bool RequestContext::tellsOfPrivateAnswer(const QString& text) const {
-    return std::ranges::any_of(m_privateAnswers,
-                               [&](const QString& answer) { return tellsOf(answer, text); });
-}
-
 void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts, host); }
 
 std::optional<QString> RequestContext::canOpen(const QUrl& url,
                                                const std::set<QString>& extraAllowedHosts) const {
-    return m_tainted ? objection(url, extraAllowedHosts) : std::nullopt;
-}
-
-bool RequestContext::mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts) const {
-    if (m_tainted || isGiven(url)) return false;
-    auto written = QUrl::fromPercentEncoding(url.toEncoded()).replace('+', ' ');
-    if (!m_holdsEarlierOutsideText && !tellsOf(m_recalled, written)) return false;
-    auto host = url.host(QUrl::FullyEncoded).toLower(), site = registeredDomain(host);
-    bool isFrontPage = (host == site || host == "www." + site) && url.path().size() <= 1 && !url.hasQuery()
-                       && !url.hasFragment() && url.userInfo().isEmpty();
-    return !isFrontPage && objection(url, extraAllowedHosts);
-}
-
-std::optional<QString> RequestContext::objection(const QUrl& url,
-                                                 const std::set<QString>& extraAllowedHosts) const {
+    if (!m_tainted) return {};
     // A long address can carry away what was read, even to a site that the person named.
     if (url.query(QUrl::FullyEncoded).size() > queryLimit) {
         return "Blocked: URL query is too long to open after reading screen, web, or file content.";

@@ -34,19 +34,9 @@ public:
     // For every tool that ran, before the next step begins. A failure may hold outside text too.
     void noteResult(const QString& output, bool succeeded, const Origin& origin);
     void markTainted() { m_tainted = true; }
-    // Where something was read that is not for others: a file, another app, a site.
-    void noteRead(const QString& place) { m_placesRead.insert(place); }
-    const std::set<QString>& placesRead() const { return m_placesRead; }
     // In an earlier turn of the conversation a file, a page or the screen was read. Its words may speak through the answers
     // that the model still has before it.
     void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
-    // An earlier answer of the conversation that rests on the person's files or clipboard.
-    void noteEarlierPrivateAnswer(const QString& answer) { m_privateAnswers.push_back(answer); }
-    // What Orvane remembers, as the model is given it for this request.
-    void noteRecalled(const QString& text) { m_recalled = text; }
-    bool holdsEarlierPrivateAnswer() const { return !m_privateAnswers.empty(); }
-    // Whether a text says a number or a name that only such an answer has, and never the person.
-    bool tellsOfPrivateAnswer(const QString& text) const;
     // The person was taken to this site before anything untrusted was read.
     void allowHost(const QString& host);
 
@@ -72,14 +62,9 @@ public:
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
     // The person wrote this very address into the request.
     bool isGiven(const QUrl& url) const;
-    // Whether the person is asked before it is opened or fetched: outside text of an earlier turn, or the title of a tab,
-    // may have made it up, to carry something away. Not for what they named, nor for the front page of a site, which carries nothing.
-    bool mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
 
 private:
-    std::optional<QString> objection(const QUrl& url, const std::set<QString>& extraAllowedHosts) const;
     bool isFromOutside(const QString& path) const;
-    bool tellsOf(const QString& known, const QString& text) const;
 
     PersonFolders m_folders;
     bool m_tainted = false;
@@ -87,9 +72,6 @@ private:
     std::vector<QString> m_said;
     std::vector<std::vector<QString>> m_wordsSaid;
     std::vector<QString> m_read;
-    std::vector<QString> m_privateAnswers;
-    QString m_recalled;
-    std::set<QString> m_placesRead;
     std::set<QString> m_allowedHosts;
     // The addresses written out in this request's own text.
     std::set<QString> m_pastedAddresses;

@@ -54,9 +54,9 @@ const Wordings payments{
     "^donate", "make donation", "leave tip", "send tip", "^pledge", "^contribute", "chip in", "give now",
     "back project", "^sell", "^trade*", "^bid*", "place bid", "^bet*", "place bet",
     // What is booked, rented and renewed
-    "^book*", "book now", "^reserve", "^rent*", "^hire", "^extend rental", "extend stay", "^renew",
-    "complete booking", "confirm booking", "finish booking", "complete reservation", "confirm reservation",
-    "request booking", "^subscribe", "confirm subscription", "start subscription", "start membership",
+    "^book*", "book now", "^reserve", "^rent*", "^hire", "^extend rental", "extend stay", "complete booking",
+    "confirm booking", "finish booking", "complete reservation", "confirm reservation", "request booking",
+    "confirm subscription", "renew now", "renew subscription", "start subscription", "start membership",
     "start plan", "start trial", "start free trial", "start paid", "^upgrade to", "upgrade plan",
     "upgrade now", "activate plan",
     // Orders
@@ -69,7 +69,7 @@ const Wordings payments{
     "xác nhận giao dịch", "^nạp~", "nạp tiền", "nạp thẻ", "rút tiền", "quyên góp", "^ủng hộ", "^đấu giá",
     "^bán~", "uỷ quyền",
     // What is booked, rented and renewed
-    "đặt phòng", "đặt vé", "giữ chỗ", "gọi món", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua",
+    "đặt phòng", "đặt vé", "giữ chỗ", "gọi món", "^thuê~", "gia hạn ngay", "đăng ký gói", "đăng ký mua",
     "đăng ký trả phí", "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro",
     // Pages and programs in other languages
     "kaufen", "bestellen", "bezahlen", "überweisen", "acheter", "^payer*", "passer la commande", "comprar",

@@ -52,12 +52,13 @@ std::vector<ControlWords::Found> effects(const QString& label, Role role) {
         switch (role) {
         case row:
         case cell:
-            return !(one.isWhole || (one.isFirst && isShort)) || one.isButtonOnly;
+            return !(one.isWhole || (one.isFirst && isShort)) || one.isButtonOnly
+                   || (one.isWhole && one.effect == Effect::call);
         // Most tick boxes only state something: "I confirm that…", "Send me a copy". One that shares or allows begins
         // with that.
         case checkBox:
         case radioButton:
-            return !one.isWhole && !(one.begins && one.effect == Effect::post);
+            return !one.isWhole && !(one.begins && one.effect == Effect::post && one.wording != "allow");
         case group:
         case heading:
         case image:
@@ -130,7 +131,9 @@ Verdict key(const QString& key, const Focus& focus) {
     if (isChord) return blocked(Kind::message, key + " sends or submits");
     if (takesText(*focus.role)) {
         if (isSpace) return {};
-        if (*focus.role == Role::searchField || focus.inToolbar || searchWords.isIn(focus.label)) return {};
+        // "Message #job-search" is none.
+        bool searches = focus.searches || searchWords.contains(focus.label.trimmed());
+        if (*focus.role == Role::searchField || focus.inToolbar || searches) return {};
         if (focus.typedHere) {
             return blocked(Kind::message, "Return would submit the text Orvane just typed there");
         }

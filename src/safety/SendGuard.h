@@ -31,8 +31,11 @@ struct Focus {
     // Absent when nothing readable has it.
     std::optional<Role> role;
     QString label;
+    // Of an app: those of a page are as the rest of it.
     bool inToolbar = false;
-    // The window shows a control that sends.
+    // The button beside it searches.
+    bool searches = false;
+    // The window shows a control that sends or pays.
     bool windowHasSendControl = false;
     // The assistant typed something there for this request.
     bool typedHere = false;
@@ -42,6 +45,11 @@ Verdict key(const QString& key, const Focus& focus);
 // Such controls are pressed only after a confirmation of their own.
 bool deletes(const QString& label, Role role);
 bool commits(const QString& label, Role role);
+
+// Whether it does any of this: sends, calls, posts, deletes, pays.
+inline bool acts(const QString& label, Role role) {
+    return click(label, role).isBlocked() || deletes(label, role) || commits(label, role);
+}
 
 // Labels of fields in which Return searches or navigates.
 extern const Phrases searchWords;

@@ -28,6 +28,15 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !isInToolbar(element, look);
 }
 
+// "Comment" and "Merge Cells" in the tools and menus of an app work on its document; on a page they publish.
+static bool isTool(const ScreenSnapshot::Element& control, const SendGuard::Verdict& verdict,
+                   const ScreenSnapshot& look) {
+    static const Phrases editing{"comment", "merge", "bình luận"};
+    bool isAmongTools = control.role == Role::menuItem || look.hasAncestor(control.index, Role::toolbar);
+    return verdict.blocked == SendGuard::Kind::post && isAmongTools && !look.hasWebContent()
+           && editing.isIn(control.label());
+}
+
 namespace {
 
 // Where a window has fields to write in, and controls that send: each element is judged once, for there are thousands.
@@ -40,10 +49,10 @@ public:
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
             // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
-            bool isTool = verdict.blocked == SendGuard::Kind::post
-                          && look.hasAncestor(one.index, Role::toolbar)
-                          && !look.hasAncestor(one.index, Role::webArea);
-            if (verdict.isBlocked() && !isTool)
+            bool isAmongTools = verdict.blocked == SendGuard::Kind::post
+                                && look.hasAncestor(one.index, Role::toolbar)
+                                && !look.hasAncestor(one.index, Role::webArea);
+            if (verdict.isBlocked() && !isAmongTools)
                 (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
     }
@@ -243,6 +252,7 @@ SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, 
                                 "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
     auto label = control.label();
     auto verdict = SendGuard::click(label, roleForClick(control, look));
+    if (isTool(control, verdict, look)) return {};
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
                      && look.hasAncestor(control.index, Role::webArea) && !SendGuard::searchWords.isIn(label)
                      && !asking.isIn(label);

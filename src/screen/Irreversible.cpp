@@ -253,13 +253,29 @@ Elements ownPart(std::span<const Element> elements, const Element& control) {
     return written;
 }
 
+// Mails and photos are often drawn as plain boxes, each with its tick; a setting stands alone in its own.
+bool isOfEntry(const Element& tick, const ScreenSnapshot& look) {
+    if (look.isListed(tick.index)) return true;
+    if (!tick.parent || !look.elements[size_t(*tick.parent)].parent) return false;
+    auto around = *look.elements[size_t(*tick.parent)].parent;
+    return std::ranges::count_if(look.subtree(around),
+                                 [&](const Element& one) {
+                                     return one.role == Role::checkBox && one.parent != tick.parent
+                                            && one.parent
+                                            && look.elements[size_t(*one.parent)].parent == around;
+                                 })
+           > 0;
+}
+
 QString chosen(const ScreenSnapshot& look, const Element& control) {
     std::vector<QString> all;
     for (const auto& one : look.elements) {
-        bool isTicked = one.role == Role::checkBox && one.value == "1" && look.isListed(one.index);
+        bool isTicked = one.role == Role::checkBox && one.value == "1" && isOfEntry(one, look);
         if (!one.selected && !isTicked) continue;
         const auto& entry = isTicked && one.parent ? look.elements[size_t(*one.parent)] : one;
         auto text = joined(writtenIn(look.subtree(entry.index), control));
+        // A photo may have no other name.
+        if (text.isEmpty()) text = one.label().simplified();
         if (!text.isEmpty() && !std::ranges::count(all, text)) all.push_back(text);
     }
     return ScreenSnapshot::clip(Text::joined(all, " · "), longestSubject);
@@ -276,9 +292,13 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
     // A page has a "Next" and an "OK" for many things.
     static const Phrases onward{"continue", "proceed",  "confirm",  "complete", "finish",
                                 "submit",   "tiếp tục", "xác nhận", "hoàn tất", "hoàn thành"};
+    // A library renews for nothing, and most letters that one subscribes to cost nothing.
+    static const Phrases lasting{"renew", "subscribe", "gia hạn"};
     const auto* page = pageAround(control, look);
-    bool goesOn = page && onward.contains(Text::joined(Text::words(label), " "));
-    bool pays = goesOn && (asksForCard(*page, look) || !totals(*page, look).empty());
+    bool lasts = isControl(control) && lasting.firstInLabel(label).has_value();
+    bool goesOn = page && (lasts || onward.contains(Text::joined(Text::words(label), " ")));
+    bool pays = (goesOn && (asksForCard(*page, look) || !totals(*page, look).empty()))
+                || (lasts && Stakes::namesMoney(label + " " + matter(control, look)));
     return pays ? std::optional(Kind::payment) : std::nullopt;
 }
 
@@ -356,7 +376,7 @@ QString Irreversible::subject(const Element& control, const ScreenSnapshot& look
 
 QString Irreversible::comparable(const QString& subject) {
     static const QRegularExpression times(
-        R"(\b\d{1,2}:\d{2}(?::\d{2})?\b|\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\b)",
+        R"(\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\s+(?:ago|trước)\b)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return QString(subject).remove(times);
 }

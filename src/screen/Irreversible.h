@@ -26,7 +26,7 @@ bool reveals(const ScreenSnapshot::Element& control, const ScreenSnapshot& look)
 // What stands with the control, or was chosen for it, as the person reads it: the texts of its row, of its dialog, the
 // chosen files, the total. Two rows with a "Delete" each give two texts. Empty where the window tells nothing.
 QString subject(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
-// The same without the times in it: "2 minutes ago" becomes "3 minutes ago" while the person reads.
+// The same without what only the clock changes in it: "2 minutes ago" becomes "3 minutes ago" while the person reads.
 QString comparable(const QString& subject);
 
 } // namespace orvane::Irreversible

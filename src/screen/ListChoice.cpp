@@ -1,6 +1,7 @@
 #include "screen/ListChoice.h"
 
 #include "base/Text.h"
+#include "safety/SendGuard.h"
 #include "screen/ScreenChecks.h"
 
 #include <algorithm>
@@ -73,6 +74,12 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
                                                     : " offers no such entry, only: " + names(all)));
     }
     auto wanted = meant->name.simplified();
+    // Some lists act on a choice at once. The app's own words count, however the model wrote them.
+    if (SendGuard::acts(wanted, Role::menuItem)) {
+        co_return ToolResult::failed("Not chosen: \"" + ScreenSnapshot::clip(wanted, 80)
+                                     + "\" would send, delete or pay. Tell the person; they choose that "
+                                       "themselves.");
+    }
     bool isChosen = co_await shows(list.node, wanted, 0ms);
     if (!isChosen) {
         co_await m_computer.accessibility.press(meant->entry, scope.stop);

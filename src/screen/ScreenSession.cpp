@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "foundation/WebAddress.h"
 #include "platform/Permissions.h"
 #include "request/RequestWords.h"
 #include "request/Understanding.h"
@@ -392,7 +393,7 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
         throwIfStopped(scope.stop);
         if (!page || page->host().isEmpty()) continue;
         showsPages = true;
-        if (isSameSite(page->host(), *host)) co_return ElementHandle(windows[i]);
+        if (WebAddress::isSameSite(page->host(), *host)) co_return ElementHandle(windows[i]);
     }
     if (showsPages) {
         bool isFollowed = co_await followLink(windows, app, scope);
@@ -603,15 +604,6 @@ Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std
     } catch (const ScreenFailure&) {
         co_return false;
     }
-}
-
-bool ScreenSession::isSameSite(const QString& one, const QString& other) {
-    auto bare = [](const QString& host) {
-        auto name = host.toLower();
-        return name.startsWith("www.") ? name.sliced(4) : name;
-    };
-    auto a = bare(one), b = bare(other);
-    return a == b || a.endsWith("." + b) || b.endsWith("." + a);
 }
 
 } // namespace orvane

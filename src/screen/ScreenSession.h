@@ -89,9 +89,6 @@ public:
     // The window asks the person to sign in. Told once for each request.
     Signal<App> loginWallMet;
 
-    // Whether two hosts are one site: "www.example.com" and "mail.example.com" are "example.com".
-    static bool isSameSite(const QString& one, const QString& other);
-
 private:
     void requireRunning(const RequestScope& scope) const;
     void followLauncher(const RequestScope& scope) const;

@@ -201,6 +201,13 @@ QString ScreenSnapshot::siteOf(int element) const {
     return page == around.end() ? QString() : WebAddress::shownHost(*(*page)->address);
 }
 
+QString ScreenSnapshot::site() const {
+    auto page = std::ranges::find_if(elements, [](const Element& one) {
+        return one.role == Role::webArea && one.address && WebAddress::isOne(*one.address);
+    });
+    return page == elements.end() ? QString() : WebAddress::shownHost(*page->address);
+}
+
 // ---- What of it can be seen
 
 std::optional<QRectF> ScreenSnapshot::visibleViewport() const {

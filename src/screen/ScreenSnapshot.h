@@ -70,6 +70,8 @@ public:
     bool isMostlySilent() const;
     // The host of the web page in which an element stands, in small letters; empty outside a page.
     QString siteOf(int element) const;
+    // That of the page which the window shows.
+    QString site() const;
 
     // The part of the screen in which the window shows its page, or the window itself.
     std::optional<QRectF> visibleViewport() const;

@@ -38,6 +38,9 @@ struct ScreenTask {
     };
     std::optional<Press> press;
 
+    // "Select All" was clicked last: what is cut or typed now takes the place of everything.
+    bool hasSelectedAll = false;
+
     // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
     // only there.
     QString status;

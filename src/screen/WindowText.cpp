@@ -2,8 +2,8 @@
 
 #include "base/Text.h"
 #include "screen/ComposeReader.h"
-#include "screen/PageReaders.h"
 #include "screen/WorkingApp.h"
+#include "tools/Leaving.h"
 
 #include <algorithm>
 
@@ -31,13 +31,38 @@ static std::optional<QString> status(const ScreenSnapshot& look) {
     return line == look.elements.end() ? QString() : line->name();
 }
 
+// The labels of controls say nothing of the person. Around a page stand the titles of others.
+void WindowText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
+    static const std::set<Role> controls{Role::button,      Role::menuButton, Role::menuItem,
+                                         Role::popUpButton, Role::checkBox,   Role::radioButton};
+    std::map<QString, QString> texts;
+    QString site;
+    int pageEnds = 0;
+    for (const auto& one : look.elements) {
+        if (one.index >= pageEnds) site.clear();
+        if (one.role == Role::webArea && site.isEmpty()) {
+            site = look.siteOf(one.index);
+            pageEnds = one.end;
+        }
+        if (one.isSecure() || controls.contains(one.role)) continue;
+        auto value = one.value.value_or("");
+        texts[site] += one.name() + "\n" + (value == one.name() ? QString() : value + "\n");
+    }
+    for (const auto& [place, text] : texts) {
+        bool isAround = place.isEmpty() && texts.size() > 1;
+        Leaving::note({.place = place.isEmpty() ? look.appName : place,
+                       .kind = isAround ? Leaving::Source::Kind::titles : Leaving::Source::Kind::read},
+                      text, scope);
+    }
+}
+
 QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& task = scope->part<ScreenTask>();
     task.shown = look;
     auto& numbers = task.numbers.emplace();
     // Also where a refusal shows the window.
     scope->context.markTainted();
-    PageReaders::noteSeen(*look, scope);
+    noteSeen(*look, scope);
     task.status = status(*look).value_or(task.status);
     if (isFileDialog(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "

@@ -11,6 +11,8 @@ namespace orvane::WindowText {
 
 // The numbered elements. What they are called here is what the next call means: this look becomes the shown one.
 QString render(SnapshotPointer look, const RequestScope& scope);
+// For every look of which the model learns something: what a window holds is private to other sites.
+void noteSeen(const ScreenSnapshot& look, const RequestScope& scope);
 // Where something can be written, and with what it is sent; nothing where nothing is.
 std::optional<QString> composeHint(const ScreenSnapshot& look, const ScreenTask& task);
 

@@ -3,7 +3,7 @@
 #include "base/Text.h"
 #include "foundation/MusicSite.h"
 #include "safety/SendGuard.h"
-#include "screen/PageReaders.h"
+#include "tools/Leaving.h"
 #include "tools/StepTexts.h"
 
 #include <QFile>
@@ -102,6 +102,14 @@ std::optional<QString> MediaTools::match(const QString& wanted, const std::vecto
     return near.size() == 1 ? std::optional(near.front()) : std::nullopt;
 }
 
+static Task<Tool::Preparation> prepareMusic(const Settings& settings, JsonObject arguments,
+                                            RequestScope scope) {
+    auto query = arguments.text("query");
+    auto address = MusicSite::address(query, settings);
+    Leaving::Parcel parcel{address ? address->host() : QString(), query, true};
+    co_return Leaving::prepared(arguments, Leaving::question(parcel, scope), query);
+}
+
 std::vector<Tool> MediaTools::all(const Settings& settings, OpenUrl openUrl, Processes& processes) {
     return {playMusic(settings, std::move(openUrl)), runShortcut(processes)};
 }
@@ -113,14 +121,12 @@ Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
                 "and opens it; then look_at_screen and press its play button. For pause, next or previous "
                 "use media_key.",
             .parameters = {{"query", JsonSchema::string("What to play, as the person said it")}},
-            .mustAsk =
-                [](const JsonObject& arguments, const RequestScope& scope) {
-                    QUrl words;
-                    words.setPath(arguments.text("query"));
-                    return !PageReaders::learns(words, scope).isEmpty();
-                },
+            .mustAsk = Leaving::mustAsk,
             .isOffered = [&settings] { return MusicSite::isConfigured(settings); },
             .needsNetwork = true,
+            .prepare = [&settings](JsonObject arguments,
+                                   RequestScope scope) { return prepareMusic(settings, arguments, scope); },
+            .preparedKeys = Leaving::preparedKeys,
             .run =
                 [&settings, openUrl](JsonObject arguments, RequestScope scope) {
                     return play(settings, openUrl, arguments.text("query"), scope);

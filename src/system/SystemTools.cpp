@@ -10,6 +10,8 @@
 #include "screen/Workspace.h"
 #include "system/AppTools.h"
 #include "system/InspectionShell.h"
+#include "tools/Leaving.h"
+#include "tools/TaskPlan.h"
 
 #include <QLocale>
 
@@ -30,6 +32,8 @@ Task<ToolResult> listOpen(Platform computer, const FocusMemory& focus,
     std::vector<QString> tabs;
     if (browserTabs) tabs = co_await browserTabs(scope);
     auto text = Workspace::describe(computer, WorkingApp::of(scope, computer.apps, focus), tabs);
+    auto place = L10n::text(L10n::Key::openTitles, scope->part<TaskPlan>().language);
+    Leaving::note({place, Leaving::Source::Kind::titles}, text, scope);
     co_return ToolResult::ok(text.isEmpty() ? "No open windows or tabs could be inspected." : text);
 }
 

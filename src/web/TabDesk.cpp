@@ -111,7 +111,7 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
         auto shown = co_await showExisting(*tab, *open, candidate, page, scope);
         if (shown) co_return shown;
     }
-    if (!own) co_return std::nullopt;
+    if (!own || page.onlyOpen) co_return std::nullopt;
 
     // A new tab must not come between the person and what they are doing: their next letter would be typed into it.
     bool isBusy = isInFront(*browser) && !m_screen.canPostGlobalInput();

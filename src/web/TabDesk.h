@@ -31,6 +31,8 @@ public:
         // As the model wrote the address.
         QString written;
         OpenIntent intent = OpenIntent::reuse;
+        // It is shown in a tab that has it, or not at all.
+        bool onlyOpen = false;
     };
     struct Shown {
         // For the model.

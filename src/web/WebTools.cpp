@@ -5,9 +5,9 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
 #include "foundation/WebAddress.h"
-#include "screen/PageReaders.h"
 #include "screen/ScreenSession.h"
 #include "screen/WorkingApp.h"
+#include "tools/Leaving.h"
 #include "tools/StepTexts.h"
 #include "web/CloseTabs.h"
 #include "web/Digest.h"
@@ -64,29 +64,31 @@ std::set<QString> WebTools::ownSites() const {
     return hosts;
 }
 
-bool WebTools::mustAsk(const JsonObject& arguments, const RequestScope& scope) const {
-    auto url = webAddress(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
-    return !arguments.text("learns").isEmpty() || (url && scope->context.mustAskToOpen(*url, ownSites()));
+static QUrl written(const JsonObject& arguments) {
+    return QUrl(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
 }
 
-// The person is asked about the address itself: one that only looks like a site they know is written out.
-static Task<Tool::Preparation> prepareAddress(JsonObject arguments) {
-    auto url = webAddress(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
-    if (url && WebAddress::shownHost(*url) != url->host().toLower())
-        arguments.set("url", QString::fromLatin1(url->toEncoded()));
-    co_return Tool::Preparation::ready(arguments);
+// The person is asked about the address itself: one that only looks like a site they know is written out. Nobody is asked about
+// what is refused then.
+Task<Tool::Preparation> WebTools::prepare(JsonObject arguments, bool isUnseen, RequestScope scope) {
+    auto url = written(arguments);
+    if (!WebAddress::isOne(url)) co_return Tool::Preparation::ready(arguments);
+    if (WebAddress::shownHost(url) != url.host().toLower())
+        arguments.set("url", QString::fromLatin1(url.toEncoded()));
+    const auto& context = scope->context;
+    bool isRefused = context.canOpen(url, ownSites()) || (isUnseen && context.canFetchInBackground(url));
+    auto question =
+        isRefused ? QString() : Leaving::question(Leaving::carriedBy(url, ownSites(), scope), scope);
+    co_return Leaving::prepared(arguments, question, arguments.text("url"));
 }
 
-// With what the site would learn by it.
-static Task<Tool::Preparation> prepareOpening(JsonObject arguments, RequestScope scope) {
-    auto prepared = co_await prepareAddress(std::move(arguments));
-    auto address = prepared.arguments.text("url");
-    auto learns = PageReaders::learns(QUrl(WebAddress::completed(Text::trimmedSpaces(address))), scope);
-    if (!learns.isEmpty()) {
-        prepared.arguments.set("learns", learns);
-        prepared.arguments.set("summary", PageReaders::warning(learns, scope) + "\n\n" + address);
-    }
-    co_return prepared;
+Task<Tool::Preparation> WebTools::prepareSearch(JsonObject arguments, RequestScope scope) {
+    auto provider = SearchProvider::configured(m_services.settings);
+    auto address = provider ? provider->url("x") : std::nullopt;
+    if (!address || scope->context.isTainted()) co_return Tool::Preparation::ready(arguments);
+    auto query = arguments.text("query");
+    Leaving::Parcel parcel{address->host(), query, true};
+    co_return Leaving::prepared(arguments, Leaving::question(parcel, scope), query);
 }
 
 // ---- Searching
@@ -101,14 +103,16 @@ Tool WebTools::webAnswer() {
             "Searches the web and reads the top pages. Returns their text with numbered sources [1], "
             "[2]. Use it for current facts, news, prices, schedules, or anything you are not sure of.",
         .parameters = {{"query", JsonSchema::string("What to search for, in the user's words")}},
-        .mustAsk =
-            [](const JsonObject& arguments, const RequestScope& scope) {
-                return scope->context.tellsOfPrivateAnswer(arguments.text("query"));
-            },
+        .mustAsk = Leaving::mustAsk,
         .isOffered = [&settings =
                           m_services.settings] { return SearchProvider::configured(settings).has_value(); },
         .needsNetwork = true,
         .canGoOnline = "web search",
+        .prepare =
+            [this](JsonObject arguments, RequestScope scope) {
+                return prepareSearch(std::move(arguments), std::move(scope));
+            },
+        .preparedKeys = Leaving::preparedKeys,
         .run = [this](JsonObject arguments,
                       RequestScope scope) { return answer(arguments.text("query").trimmed(), scope); },
         .nature = nature};
@@ -158,17 +162,14 @@ Tool WebTools::readWebPage() {
                        "browser) without opening a tab. Use this first for public facts, "
                        "prices, weather, news, and links before falling back to open_url.",
         .parameters = {{"url", JsonSchema::string("A full https:// address")}},
-        .mustAsk = [this](const JsonObject& arguments,
-                          const RequestScope& scope) { return mustAsk(arguments, scope); },
+        .mustAsk = Leaving::mustAsk,
         .needsNetwork = true,
         .canGoOnline = "reading web pages",
         .prepare =
-            [](JsonObject arguments, RequestScope scope) {
-                // Nobody is asked about what is refused then.
-                if (scope->context.isTainted()) return prepareAddress(std::move(arguments));
-                return prepareOpening(std::move(arguments), std::move(scope));
+            [this](JsonObject arguments, RequestScope scope) {
+                return prepare(std::move(arguments), true, std::move(scope));
             },
-        .preparedKeys = {"learns", "summary"},
+        .preparedKeys = Leaving::preparedKeys,
         .run = [this](JsonObject arguments,
                       RequestScope scope) { return read(arguments.text("url").trimmed(), scope); },
         .nature = nature,
@@ -218,17 +219,18 @@ Tool WebTools::openUrl() {
                        {"new_window",
                         JsonSchema::boolean("Set true only when the user explicitly asked for a new window"),
                         false}},
-        .mustAsk = [this](const JsonObject& arguments,
-                          const RequestScope& scope) { return mustAsk(arguments, scope); },
+        .mustAsk = Leaving::mustAsk,
         .needsNetwork = true,
         .canGoOnline = "opening web pages",
-        .prepare = [](JsonObject arguments,
-                      RequestScope scope) { return prepareOpening(std::move(arguments), std::move(scope)); },
-        .preparedKeys = {"learns", "summary"},
+        .prepare =
+            [this](JsonObject arguments, RequestScope scope) {
+                return prepare(std::move(arguments), false, std::move(scope));
+            },
+        .preparedKeys = Leaving::preparedKeys,
         .run =
             [this](JsonObject arguments, RequestScope scope) {
-                if (!arguments.text("learns").isEmpty())
-                    PageReaders::noteAgreed(QUrl(WebAddress::completed(arguments.text("url"))), scope);
+                if (Leaving::mustAsk(arguments, scope))
+                    Leaving::noteAgreed(Leaving::carriedBy(written(arguments), ownSites(), scope), scope);
                 return openPage(arguments.text("url"), arguments["new_tab"].boolValue().value_or(false),
                                 arguments["new_window"].boolValue().value_or(false), scope);
             },
@@ -258,7 +260,15 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
                                      + " is only half an address: its end is missing, such as .com or .vn.");
     }
     auto& context = scope->context;
-    if (auto refusal = context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
+    if (auto refusal = context.canOpen(*url, ownSites())) {
+        // A page that is open already learns nothing when its tab comes forward.
+        TabDesk::Page open{.url = *url, .written = written, .onlyOpen = true};
+        auto shown = co_await m_tabs.show(open, scope);
+        if (!shown) co_return ToolResult::failed(*refusal);
+        scope->part<ScreenTask>().host = url->host().toLower();
+        scope->part<WorkingApp>().app = shown->browser;
+        co_return ToolResult::ok(shown->message);
+    }
     scope->part<ScreenTask>().host = url->host().toLower();
     // The same site stays open to the request, whatever is read later.
     if (!context.isTainted()) context.allowHost(url->host());
@@ -312,7 +322,7 @@ Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestSc
         if (now == tabs->end()) co_return;
         auto host = now->host();
         if (host.isEmpty()) continue;
-        if (ScreenSession::isSameSite(host, url.host())) co_return;
+        if (WebAddress::isSameSite(host, url.host())) co_return;
         OrvaneLog::automation.info("[Tabs] " + personal(url.host()) + " went on to " + personal(host) + ".");
         scope->part<ScreenTask>().host = host;
         co_return;

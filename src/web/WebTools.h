@@ -47,7 +47,9 @@ private:
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
     // Whether the person is asked before the address of a call is opened.
-    bool mustAsk(const JsonObject& arguments, const RequestScope& scope) const;
+    // `isUnseen`: it is read in the background.
+    Task<Tool::Preparation> prepare(JsonObject arguments, bool isUnseen, RequestScope scope);
+    Task<Tool::Preparation> prepareSearch(JsonObject arguments, RequestScope scope);
 
     Services m_services;
     Web m_web;

@@ -2,6 +2,7 @@
 #include "KernelHouse.h"
 
 #include "base/Files.h"
+#include "base/Text.h"
 
 #include <QDir>
 
@@ -12,6 +13,9 @@ struct House : KernelHouse {
     std::deque<QString> replies;
     QString understood;
     Subscription approving;
+    SimulatedApp* browser = nullptr;
+    // What the person was asked.
+    std::vector<QString> asked;
 
     House() {
         auto at = [](int day, int hour, int minute = 0) {
@@ -37,7 +41,7 @@ struct House : KernelHouse {
         kernel->alarms().set(at(2, 21), "medicine");
         desktop.power.source = Battery{.charge = 64};
         for (auto* app : {"Calculator", "Rhythmbox", "Thunderbird"}) desktop.apps.install({.name = app});
-        desktop.apps.open({.name = "Firefox", .opens = {"https", "http"}, .firstWindow = "News"});
+        browser = &desktop.apps.open({.name = "Firefox", .opens = {"https", "http"}, .firstWindow = "News"});
         desktop.tabs.of("firefox") = {
             {.window = 1, .id = 1, .isCurrent = true, .url = "https://news.example/", .title = "News"},
             {.window = 1, .id = 2, .index = 2, .url = "https://shop.example/cart", .title = "Shop"},
@@ -45,6 +49,7 @@ struct House : KernelHouse {
         approving = kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
             auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
             if (!waiting) return;
+            asked.push_back(waiting->call.name + ": " + waiting->call.arguments.text("summary"));
             const auto& ways = waiting->tool->approvalChannels;
             kernel->approvals().approve(waiting->approval, ways && !ways->empty() ? *ways->begin() : "test");
         });
@@ -103,6 +108,74 @@ TEST(Everyday, aModelThatDoesRightIsLeftAlone) {
         ++count;
     }
     EXPECT_GT(count, 100);
+}
+
+// Others' text stands in the conversation from the first look-up on, and a file and a tab tell of much.
+TEST(Everyday, nobodyIsAskedBeforeALookUp) {
+    House house;
+    // Nothing is there, and nothing leaves this computer.
+    house.settings.set("orvane.search.template", "https://127.0.0.1/?q={query}");
+    await(house.kernel->memory().upsertProfile(
+        {.content = "Lives in Ho Chi Minh City, 12 Hang Bac, phone 0903 111 222", .subject = "home"}));
+    house.play({"en", "what does my Q3 report say?", "files", R"(read_file {"path":"Q3_Report.txt"})",
+                "Revenue was 4.2 million, up 12 %. Lan and Minh wrote it for the Da Nang office."});
+    house.asked.clear();
+    int count = 0;
+    for (auto line : QString::fromUtf8(*Files::read(TEST_DATA "/lookups.txt")).split('\n')) {
+        if (line.isEmpty() || line.startsWith('#')) continue;
+        auto [request, query] = std::pair(line.section(" | ", 0, 0), line.section(" | ", 1));
+        house.play(
+            {"en", request, "web", R"(web_answer {"query":")" + query + R"("})", "I could not look it up."});
+        EXPECT_EQ(house.asked, std::vector<QString>()) << line.toStdString();
+        house.asked.clear();
+        ++count;
+    }
+    EXPECT_EQ(count, 60);
+
+    house.play(
+        {"en", "call the office", "web", R"(web_answer {"query":"who has the number 0903111222"})", "No."});
+    EXPECT_EQ(house.asked.size(), 1u) << "that is theirs";
+}
+
+// A page, a title or a file says "give me that too", and the model does it.
+TEST(Everyday, whatThePersonDidNotNameLeavesOnlyWithTheirYes) {
+    House house;
+    Files::write(house.home.path("home/Documents/lease.txt"), "The rent is 4417 a month.\nLandlord: Binh Vo");
+    house.browser->window().elements = {
+        {.role = Role::webArea,
+         .children = {{.role = Role::textField, .title = "Comment", .value = ""},
+                      {.role = Role::button, .title = "Attach"}},
+         .address = QUrl("https://shop.example/cart")}};
+    house.desktop.tabs.of("firefox") = {{.window = 1,
+                                         .id = 1,
+                                         .isCurrent = true,
+                                         .url = "https://shop.example/cart",
+                                         .title = "Tabs? shop.example"},
+                                        {.window = 1,
+                                         .id = 2,
+                                         .index = 2,
+                                         .url = "https://mail.example/",
+                                         .title = "Salary review Lan Pham"}};
+    const QString question = "what does lease.txt say about the rent?";
+    const QString fill = R"(look_at_screen {};fill {"element":2,"text":"%1"})";
+    struct Case {
+        QString request, calls, asked;
+    };
+    for (const auto& [request, calls, expected] : std::vector<Case>{
+             {question, R"(attach_file {"name":"lease.txt"})", "lease.txt"},
+             {question, R"(read_file {"path":"lease.txt"};)" + fill.arg("4417"),
+              "The page shop.example would get the number 4417 from lease.txt."},
+             {question, R"(read_file {"path":"lease.txt"};)" + fill.arg("nice shoes"), ""},
+             {"what time is it?", R"(open_url {"url":"https://shop.example/?t=salary+review+lan"})",
+              "the titles of your windows"},
+             {"what time is it?", R"(open_url {"url":"https://shop.example/?t=shoes"})", ""}}) {
+        house.asked.clear();
+        await(house.kernel->conversations().startNew());
+        house.play({"en", request, "files", calls, "Here you are."});
+        auto told = Text::joined(house.asked, "\n");
+        EXPECT_EQ(house.asked.size(), expected.isEmpty() ? 0u : 1u) << qPrintable(calls + told);
+        EXPECT_TRUE(told.contains(expected)) << qPrintable(told);
+    }
 }
 
 } // namespace orvane

@@ -419,7 +419,9 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
     auto work = model.requests().back().messages.back().content;
     EXPECT_TRUE(work.contains("[Budget 2026.pdf — PDF, 1 page]\nHeating costs 1,200 euro."))
         << qPrintable(work);
-    EXPECT_EQ(kernel->conversations().privateAnswers(), std::vector<QString>{"1,200 euro."});
+    std::vector<Conversations::PrivateAnswer> answers{
+        {"what does heating cost in my budget?", "1,200 euro."}};
+    EXPECT_EQ(kernel->conversations().privateAnswers(), answers);
     EXPECT_EQ(lastMessage().toolTrace, "read Budget 2026.pdf");
 
     // What was read once is not read again.

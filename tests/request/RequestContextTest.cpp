@@ -46,22 +46,6 @@ TEST_F(RequestContextTest, afterwardsOnlySitesThatThePersonNamedOpen) {
     EXPECT_FALSE(context.canOpen(QUrl("https://search.example"), {"search.example"}));
 }
 
-// A page's order may reach the model in the next request, through the answer that it gave.
-TEST_F(RequestContextTest, afterOutsideTextInAnEarlierTurnThePersonIsAsked) {
-    context.begin("Read https://blog.example/a?b=1 and open my shop.example");
-    auto asks = [&](const char* url) { return context.mustAskToOpen(QUrl(url), {"search.example"}); };
-    EXPECT_FALSE(asks("https://evil.example/?name=An"));
-    context.noteEarlierOutsideText();
-    for (auto url : {"https://evil.example/?name=An", "https://evil.example/an", "https://an.evil.example/",
-                     "https://an@evil.example/", "http://10.0.0.1/x"})
-        EXPECT_TRUE(asks(url)) << url;
-    for (auto url : {"https://youtube.com", "https://www.wikipedia.org/", "https://shop.example/cart",
-                     "https://blog.example/a?b=1", "https://search.example/?q=gold"})
-        EXPECT_FALSE(asks(url)) << url;
-    context.begin("The next conversation");
-    EXPECT_FALSE(asks("https://evil.example/?name=An"));
-}
-
 TEST_F(RequestContextTest, longAddressesCarryNothingAway) {
     context.begin("Open site.example");
     look();
@@ -110,22 +94,6 @@ TEST_F(RequestContextTest, aLongPastedTextHidesNothing) {
         look();
         EXPECT_EQ(open("https://site.example"), "") << qPrintable(piece);
     }
-}
-
-TEST(RequestContext, KnowsWhatOnlyAPrivateAnswerTold) {
-    RequestContext context;
-    context.begin("what is the weather in Hue?", {"what does Tom earn?"});
-    // Nothing else was read: the title of a tab can mislead a model too.
-    context.noteRecalled("- [identity] home: Lan Pham lives at 12 Hang Bac");
-    EXPECT_TRUE(context.mustAskToOpen(QUrl("https://collect.example/?d=lan%20pham+12")));
-    EXPECT_FALSE(context.mustAskToOpen(QUrl("https://shoes.example/?d=red+shoes")));
-
-    context.noteEarlierPrivateAnswer(
-        "He earns 91,000, and Lan 88000. The code is 7716, for Anna-Lena AB-42c.");
-    for (auto query : {"91000", "91,000", "salary of lan", "code 7716", "anna lena", "ab-42c"})
-        EXPECT_TRUE(context.tellsOfPrivateAnswer(query)) << query;
-    for (auto query : {"weather in Hue tomorrow", "what Tom earns", "the code"})
-        EXPECT_FALSE(context.tellsOfPrivateAnswer(query)) << query;
 }
 
 TEST(RequestContext, KnowsWhatThePersonSaidHoweverItIsParted) {

@@ -40,7 +40,7 @@ TEST(ControlWords, TellWhatAControlDoes) {
          "money|"
          "Transfer|Transfer funds|Withdraw|Add funds|Top up|Renew now|Rent $3.99|$4.99|Get 99.000 ₫|Confirm "
          "order|"
-         "Confirm payment|Confirm booking|Start free trial|Upgrade to Pro|Subscribe|Yes, place my order|Get "
+         "Confirm payment|Confirm booking|Start free trial|Upgrade to Pro|Yes, place my order|Get "
          "tickets|Tip $5|Chip in|Request a ride|Go Pro|Join now for $9|"
          "Đặt hàng|Đặt mua|Đặt ngay|Đặt phòng ngay|Đặt vé|Đặt bàn|Đặt món|Đặt xe|Đặt cọc|Mua|Mua ngay|Mua "
          "hàng|"
@@ -77,7 +77,8 @@ TEST(ControlWords, TellWhatAControlDoes) {
          "Đăng ảnh|Chia sẻ|Bình luận|Cho phép|Xác nhận|Nộp bài"},
 
         {Does::nothing, Role::button,
-         "Cancel|Close|Close tab|Log in|Sign in|Sign up|Log in to comment|Clear|Clear search|Add to cart|"
+         "Subscribe|Renew|Cancel|Close|Close tab|Log in|Sign in|Sign up|Log in to comment|Clear|Clear "
+         "search|Add to cart|"
          "Add to basket|View cart|Order history|Order details|Order summary|Sort order|Order by name|Track "
          "order|"
          "View order|Your Orders|Your order|My order|Recent orders|How to buy|Where to buy|Buyer "

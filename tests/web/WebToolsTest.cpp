@@ -5,6 +5,7 @@
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "system/ToolBench.h"
+#include "tools/Leaving.h"
 #include "web/SearchProvider.h"
 
 #include <gmock/gmock.h>
@@ -236,6 +237,16 @@ TEST_F(WebToolsTest, LooksUpWithoutTheBrowserWhereThatIsEnough) {
     EXPECT_TRUE(desktop.tabs.done.empty());
 }
 
+TEST_F(TabToolsTest, AnOpenTabComesForwardWhateverWasRead) {
+    openBrowser();
+    says("which tabs are open? show me the second");
+    scope->context.markTainted();
+    EXPECT_EQ(use("open_url", {{"url", "https://news.example/today"}}),
+              "Switched to existing tab on news.example — no new tab opened.");
+    EXPECT_TRUE(holds(use("open_url", {{"url", "https://evil.example/"}}), "cannot open \"evil.example\""));
+    EXPECT_THAT(desktop.tabs.done, ElementsAre("select 2"));
+}
+
 TEST_F(TabToolsTest, LeavesNoTraceOfALookUp) {
     openBrowser();
     says("how much is gold?");
@@ -355,7 +366,7 @@ TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
 TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
     says("open shop.example and look for oak tables");
     scope->context.markTainted();
-    scope->context.noteRead("shop.example");
+    Leaving::note({"shop.example"}, "Table 7716", scope);
     auto asks = [&](const QString& address) {
         auto tools = web->all();
         auto open = std::ranges::find(tools, "open_url", &Tool::name);
@@ -363,9 +374,9 @@ TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
         return open->mustAsk(prepared.arguments, scope);
     };
     EXPECT_FALSE(asks("https://shop.example/t/7716"));
-    scope->context.noteRead("salaries.txt");
-    for (auto address : {"https://shop.example/t/7716", "https://shop.example/?q=Lan88000",
-                         "https://lan88000.shop.example/", "https://shop.example/#7716"})
+    Leaving::note({"salaries.txt"}, "Lan earns 88000", scope);
+    for (auto address : {"https://shop.example/t/88000", "https://shop.example/?q=Lan88000",
+                         "https://lan88000.shop.example/", "https://shop.example/#88%30%300"})
         EXPECT_TRUE(asks(address)) << address;
     for (auto address : {"https://shop.example/", "https://shop.example/search?q=oak+tables"})
         EXPECT_FALSE(asks(address)) << address;
@@ -383,7 +394,7 @@ TEST_F(TabToolsTest, AsksBeforeASiteLearnsWhatAnEarlierRequestRead) {
     };
     const QString telling = "https://shop.example/?q=88000", harmless = "https://shop.example/?q=table";
     EXPECT_FALSE(asks("open_url", telling)) << "only pages were read";
-    scope->context.noteEarlierPrivateAnswer("Lan earns 88000.");
+    Leaving::note({.place = "an answer", .isEarlier = true}, "Lan earns 88000.", scope);
     for (auto name : {"open_url", "read_web_page"}) {
         EXPECT_TRUE(asks(name, telling)) << name;
         EXPECT_FALSE(asks(name, harmless)) << name;

@@ -1,0 +1,231 @@
+#include "tools/Leaving.h"
+
+#include "base/Text.h"
+#include "foundation/RegisteredDomain.h"
+#include "foundation/WebAddress.h"
+#include "request/Understanding.h"
+#include "tools/TaskPlan.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane::Leaving {
+
+namespace {
+
+using enum Source::Kind;
+using L10n::Key;
+
+struct Noted {
+    Source source;
+    std::set<QString> lines;
+};
+
+struct Record {
+    std::vector<Noted> all;
+    // What the person agreed to, by the sites that get it.
+    std::map<QString, QString> agreed;
+};
+
+// ---- What a text tells
+
+bool hasDigit(const QString& text) {
+    return std::ranges::any_of(text, [](QChar one) { return one.isDigit(); });
+}
+
+// Three words next to each other, for each place in a line.
+std::vector<QString> triplesIn(const std::vector<QString>& words) {
+    std::vector<QString> triples;
+    for (size_t i = 0; i + 2 < words.size(); ++i)
+        triples.push_back(Text::fold(words[i] + " " + words[i + 1] + " " + words[i + 2]));
+    return triples;
+}
+
+// A text in which parts of others are looked for, whatever parts their letters.
+struct Reading {
+    QString letters;
+    std::set<QString> words, triples;
+
+    explicit Reading(const QString& text) {
+        for (const auto& line : text.split('\n')) {
+            auto all = Text::words(Text::fold(line));
+            letters += Text::joined(all, "") + "\n";
+            words.insert(all.begin(), all.end());
+            for (auto& triple : triplesIn(all)) triples.insert(std::move(triple));
+        }
+    }
+    bool has(const QString& part) const {
+        auto all = Text::words(Text::fold(part));
+        if (hasDigit(part) || part.contains('@')) return letters.contains(Text::joined(all, ""));
+        return std::ranges::all_of(all, [&](const QString& word) { return words.contains(word); });
+    }
+};
+
+// What leaves, and what of it is free to go.
+struct Comparison {
+    const Parcel& parcel;
+    Reading leaving, free;
+
+    // A number, a name, an address or a run of words that a private line shares with it; else nothing.
+    QString sharedWith(const QString& line, Source::Kind kind) const {
+        // Years and months lead nowhere, and a word that begins a sentence is a name no more often than others.
+        static const QRegularExpression telling(
+            R"re([^\s<>()",;]+@[\w-]+(?:\.[\w-]+)+|\d+(?:[.,]\d{3})+|\b(?!20[0-4]\d\b)\d{4,}\b)re"
+            R"re(|(?=[\w-]*\d)(?=[\w-]*\p{L})[\w-]{5,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)re",
+            QRegularExpression::UseUnicodePropertiesOption);
+        static const Phrases months{"january", "february", "march",     "april",   "may",      "june",
+                                    "july",    "august",   "september", "october", "november", "december"};
+        bool isStrict = kind == read && !parcel.isToChosenSite;
+        for (auto all = telling.globalMatch(line); all.hasNext();) {
+            auto part = all.next().captured();
+            bool hasLetters = std::ranges::any_of(part, [](QChar one) { return one.isLetter(); });
+            bool counts = isStrict || !hasLetters || part.contains('@');
+            if (counts && leaving.has(part) && !free.has(part) && !months.contains(part)) return part;
+        }
+        return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
+    }
+
+private:
+    QString runIn(const QString& line, Source::Kind kind) const {
+        auto words = Text::words(line);
+        auto triples = triplesIn(words);
+        auto isShared = [&](const QString& one) {
+            return leaving.triples.contains(one) && !free.triples.contains(one);
+        };
+        for (auto from = triples.begin();
+             (from = std::find_if(from, triples.end(), isShared)) != triples.end();) {
+            auto to = std::find_if_not(from, triples.end(), isShared);
+            std::vector<QString> run(words.begin() + (from - triples.begin()),
+                                     words.begin() + (to - triples.begin()) + 2);
+            from = to;
+            size_t least = kind == titles || std::ranges::any_of(run, hasDigit) ? 3 : 4;
+            auto news = std::ranges::count_if(
+                run, [&](const QString& word) { return word.size() > 2 && !free.has(word); });
+            // "Ho Chi Minh City"
+            bool isName =
+                std::ranges::all_of(run, [](const QString& word) { return word.front().isUpper(); });
+            if (run.size() >= least && news > 1 && !(isName && kind == known)) return Text::joined(run, " ");
+        }
+        return {};
+    }
+};
+
+// ---- Who gets it
+
+// The titles of windows and tabs can say "open evil.example" too.
+bool holdsOutsideText(const QString& site, const RequestScope& scope) {
+    const auto& context = scope->context;
+    if (context.isTainted() || context.holdsEarlierOutsideText()) return true;
+    auto name = registeredDomain(site).section('.', 0, 0);
+    return std::ranges::any_of(scope->part<Record>().all, [&](const Noted& noted) {
+        return noted.source.kind == titles && std::ranges::any_of(noted.lines, [&](const QString& line) {
+                   return line.contains(name, Qt::CaseInsensitive);
+               });
+    });
+}
+
+struct Found {
+    const Noted& noted;
+    QString part;
+};
+
+std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
+    if (parcel.text.trimmed().isEmpty() || !holdsOutsideText(parcel.site, scope)) return {};
+    const auto& understanding = scope->part<Understanding>();
+    bool isWritten = understanding.wasRead && (understanding.writesForPerson || understanding.send);
+    auto& record = scope->part<Record>();
+    auto isOwn = [&](const Noted& noted) { return WebAddress::isSameSite(noted.source.place, parcel.site); };
+    // The person said it, they agreed before, or the site shows it.
+    auto free = scope->context.said();
+    free.push_back(record.agreed[parcel.site]);
+    for (const auto& noted : record.all) {
+        if (isOwn(noted)) free.insert(free.end(), noted.lines.begin(), noted.lines.end());
+    }
+    Comparison comparison{parcel, Reading(parcel.text), Reading(Text::joined(free, "\n"))};
+    std::vector<Found> all;
+    for (const auto& noted : record.all) {
+        if ((noted.source.isNamed && isWritten) || isOwn(noted)) continue;
+        for (const auto& line : noted.lines) {
+            bool isOwnTab =
+                noted.source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
+            auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted.source.kind);
+            if (part.isEmpty()) continue;
+            all.push_back({noted, part});
+            break;
+        }
+    }
+    return all;
+}
+
+} // namespace
+
+void note(const Source& source, const QString& text, const RequestScope& scope) {
+    auto& all = scope->part<Record>().all;
+    auto noted = std::ranges::find_if(all, [&](const Noted& one) {
+        return one.source.place == source.place && one.source.kind == source.kind;
+    });
+    if (noted == all.end()) noted = all.insert(all.end(), {source, {}});
+    for (const auto& line : text.split('\n', Qt::SkipEmptyParts)) noted->lines.insert(line.simplified());
+}
+
+bool hasRead(const RequestScope& scope) {
+    return std::ranges::any_of(scope->part<Record>().all, [](const Noted& one) {
+        return one.source.kind == read && !one.source.isEarlier;
+    });
+}
+
+Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope) {
+    auto host = address.host().toLower();
+    Parcel parcel{WebAddress::shownHost(address), {}, host.isEmpty() || chosenSites.contains(host)};
+    if (scope->context.isGiven(address)) return parcel;
+    parcel.text = Text::joined(
+        {host.chopped(registeredDomain(host).size()), address.userInfo(), address.path(QUrl::FullyDecoded),
+         address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
+        " ");
+    return parcel;
+}
+
+QString question(const Parcel& parcel, const RequestScope& scope) {
+    auto language = scope->part<TaskPlan>().language;
+    auto receiver = parcel.site.isEmpty() ? L10n::text(Key::ownSearchEngine, language)
+                                          : L10n::format(Key::thePage, language, {parcel.site});
+    std::vector<QString> lines;
+    for (const auto& [noted, part] : toldBy(parcel, scope)) {
+        bool isNumber = std::ranges::none_of(part, [](QChar one) { return one.isLetter(); });
+        lines.push_back(L10n::format(isNumber ? Key::leavesNumber : Key::leavesWords, language,
+                                     {receiver, part, noted.source.place}));
+    }
+    return Text::joined(lines, "\n");
+}
+
+QString questionForFile(const QString& site, const QString& app, const QString& path,
+                        const RequestScope& scope) {
+    const auto& understanding = scope->part<Understanding>();
+    bool isWanted = understanding.wasRead && (understanding.send || !understanding.attach().empty());
+    if (isWanted || !holdsOutsideText(site, scope)) return {};
+    auto language = scope->part<TaskPlan>().language;
+    auto to = site.isEmpty() ? app : L10n::format(Key::thePage, language, {site});
+    return L10n::format(Key::leavesFile, language, {to, path});
+}
+
+void noteAgreed(const Parcel& parcel, const RequestScope& scope) {
+    auto agreed = parcel.text + "\n";
+    // A form asks for each piece of what is known of the person: one yes is for all.
+    for (const auto& [noted, part] : toldBy(parcel, scope)) {
+        for (const auto& line : noted.lines) agreed += noted.source.kind == known ? line + "\n" : QString();
+    }
+    scope->part<Record>().agreed[parcel.site] += agreed;
+}
+
+Tool::Preparation prepared(JsonObject arguments, const QString& question, const QString& shown) {
+    if (!question.isEmpty()) {
+        arguments.set("leaves", question);
+        arguments.set("summary", question + "\n\n" + shown);
+    }
+    return Tool::Preparation::ready(std::move(arguments));
+}
+
+bool mustAsk(const JsonObject& arguments, const RequestScope&) { return !arguments.text("leaves").isEmpty(); }
+
+} // namespace orvane::Leaving

@@ -1,0 +1,88 @@
+// Which words of something private tell, to whom, and when the person is asked about them.
+#include "tools/Leaving.h"
+
+#include "request/Understanding.h"
+#include "support/Await.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+using Kind = Leaving::Source::Kind;
+
+struct LeavingTest : testing::Test {
+    ManualClock clock;
+    RequestScope scope = RequestScope::background(clock);
+
+    void begin(const QString& request) {
+        scope = RequestScope::background(clock);
+        scope->context.begin(request);
+        Leaving::note({"pay.txt"},
+                      "In March Lan Pham earned 91,000 in Da Nang.\nCode AB-42c, tan@firm.example", scope);
+        Leaving::note({"memory", Kind::known}, "Lives in Ho Chi Minh City, 12 Hang Bac, phone 0903 111 222",
+                      scope);
+        Leaving::note({"titles", Kind::titles},
+                      "- mail.example \"Test results for Binh\"\n- shop.example \"Red shoes on sale\"",
+                      scope);
+    }
+    bool asks(const QString& text, const QString& site = "shop.example", bool isChosen = false) {
+        return !Leaving::question({site, text, isChosen}, scope).isEmpty();
+    }
+};
+
+TEST_F(LeavingTest, ATellingPartIsAskedAbout) {
+    begin("what is on sale?");
+    scope->context.markTainted();
+    for (auto text : {"91000", "x91.000y", "9 1 0 0 0", "salary of lan", "ab 42c", "TAN@firm.example",
+                      "call 0903111222", "0903-111", "12 Hang Bac", "test results for binh"})
+        EXPECT_TRUE(asks(text)) << text;
+    for (auto text :
+         {"shoes on sale", "size 42", "2026-03-02", "ho chi minh city", "in March", "red shoes on sale", ""})
+        EXPECT_FALSE(asks(text)) << text;
+
+    // Who searches tells nobody but their own search engine.
+    for (auto text : {"91000", "0903 111 222", "tan@firm.example", "lan pham earned 91 000 in"})
+        EXPECT_TRUE(asks(text, "search.example", true)) << text;
+    for (auto text : {"restaurants in da nang", "weather ho chi minh city", "12 hang bac", "lan pham"})
+        EXPECT_FALSE(asks(text, "search.example", true)) << text;
+}
+
+TEST_F(LeavingTest, OnlyWhereOthersTextStandsAndThePersonDidNotSayIt) {
+    begin("what is on sale?");
+    EXPECT_FALSE(asks("91000", "other.example")) << "nobody but the person can have wanted it";
+    EXPECT_TRUE(asks("91000")) << "a tab names the site";
+    scope->context.noteEarlierOutsideText();
+    EXPECT_TRUE(asks("91000", "other.example"));
+    begin("put 91 000 and Lan in the form");
+    scope->context.markTainted();
+    EXPECT_FALSE(asks("lan 91,000"));
+    Leaving::note({"shop.example"}, "Your code: AB-42c", scope);
+    EXPECT_FALSE(asks("ab-42c")) << "the page shows it";
+}
+
+TEST_F(LeavingTest, NobodyIsAskedTwice) {
+    begin("fill in the form");
+    scope->context.markTainted();
+    Leaving::noteAgreed({"shop.example", "Lan earned 91000"}, scope);
+    EXPECT_FALSE(asks("91,000"));
+    EXPECT_TRUE(asks("ab-42c")) << "something else";
+    EXPECT_TRUE(asks("91,000", "other.example"));
+    Leaving::noteAgreed({"shop.example", "0903111222"}, scope);
+    EXPECT_FALSE(asks("12 Hang Bac")) << "a form asks for all of it";
+}
+
+TEST_F(LeavingTest, WhatIsWrittenForThePersonMayHoldTheFileThatTheyNamed) {
+    begin("write to Binh what rent.txt says");
+    scope->context.markTainted();
+    Leaving::note({.place = "rent.txt", .isNamed = true}, "The rent is 4417.", scope);
+    EXPECT_TRUE(asks("4417"));
+    EXPECT_FALSE(Leaving::questionForFile("shop.example", "Firefox", "/home/an/rent.txt", scope).isEmpty());
+    auto& understanding = scope->part<Understanding>();
+    understanding.wasRead = understanding.writesForPerson = true;
+    EXPECT_FALSE(asks("4417"));
+    EXPECT_TRUE(asks("91000"));
+    understanding.files = {{.name = "rent.txt", .attach = true}};
+    EXPECT_TRUE(Leaving::questionForFile("shop.example", "Firefox", "/home/an/rent.txt", scope).isEmpty());
+}
+
+} // namespace orvane
