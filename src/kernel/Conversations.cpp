@@ -75,7 +75,6 @@ void Conversations::reset() {
     m_active.set({});
     forgetTurns();
     m_lastUsed = {};
-    interruptedPlan.reset();
     ++m_changes;
 }
 
@@ -94,15 +93,13 @@ bool Conversations::isSilent() const {
 
 void Conversations::forgetAll() {
     reset();
+    interruptedPlan.reset();
     m_recent.set({});
 }
 
 void Conversations::requestBegins() {
     cancelLearning();
-    if (isSilent()) {
-        pendingRequest.reset();
-        interruptedPlan.reset();
-    }
+    if (isSilent()) pendingRequest.reset();
     ++m_changes;
 }
 
@@ -146,10 +143,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     auto messages = co_await orEmpty(m_threads.messages(id, 200));
     if (changes != m_changes) co_return StoredMessages();
 
-    if (m_active.get() != id) {
-        leaveActive(2s);
-        interruptedPlan.reset();
-    }
+    if (m_active.get() != id) leaveActive(2s);
     forgetTurns();
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
@@ -182,6 +176,8 @@ Task<> Conversations::remove(QString thread) {
     auto running = m_work.begin();
     // Left at once: what the person opens meanwhile stays open.
     if (m_active.get() == thread) reset();
+    // It holds the person's words, maybe those of this conversation.
+    interruptedPlan.reset();
     co_await orEmpty(m_threads.deleteThread(thread));
     co_await orEmpty(m_memory.forgetFromThread(thread));
     co_await refreshRecent();
@@ -192,6 +188,7 @@ Task<> Conversations::removeAll() {
     m_consolidator.cancelPending();
     // All at once: what the person asks next is not among it.
     reset();
+    interruptedPlan.reset();
     auto threads = m_threads.deleteAll();
     auto memories = m_memory.forgetFromThreads();
     co_await orEmpty(std::move(threads));

@@ -676,7 +676,7 @@ TEST_F(RequestRoadTest, onlyThePersonNamesSitesInAPlanThatIsContinued) {
     EXPECT_TRUE(opensAfterReading("read my notes, then open collect.example"));
 }
 
-TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
+TEST_F(RequestRoadTest, aPlanThatStoppedWaitsUntilThePersonContinuesIt) {
     const QString understanding = "say, as JSON, what the request needs";
     auto isContinuedAfter = [&](const std::function<void()>& whatHappens) {
         model.replace({{.text = R"({"task":"","steps":["open Notes","open Mail"]})", .when = understanding},
@@ -689,9 +689,11 @@ TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
         return wasGiven("which stopped part way");
     };
     EXPECT_TRUE(isContinuedAfter([] {}));
-    EXPECT_FALSE(isContinuedAfter([&] { ask("what time is it?"); }));
-    EXPECT_FALSE(isContinuedAfter([&] { await(kernel->conversations().startNew()); }));
-    EXPECT_FALSE(isContinuedAfter([&] { clock.advance(3h); }));
+    EXPECT_TRUE(isContinuedAfter([&] { ask("what time is it?"); }));
+    EXPECT_TRUE(isContinuedAfter([&] { await(kernel->conversations().startNew()); }));
+    EXPECT_TRUE(isContinuedAfter([&] { clock.advance(3h); }));
+    EXPECT_FALSE(isContinuedAfter([&] { ask("continue"); }));
+    EXPECT_FALSE(isContinuedAfter([&] { await(kernel->conversations().removeAll()); }));
 }
 
 // It would be taken for an answer, and done in the name of another request.
