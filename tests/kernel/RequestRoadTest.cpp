@@ -64,6 +64,18 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
     EXPECT_EQ(lastMessage().toolTrace, "get_battery");
 }
 
+// Small models read the person's words up to the first empty line.
+TEST_F(RequestRoadTest, whatWasDoneBeforeStandsApartFromTheQuestion) {
+    understands();
+    says(callOf("get_time"));
+    says(answerOf("It is half past ten."));
+    ask("what time is it?");
+    understands();
+    says(answerOf("No."));
+    ask("did you close it?");
+    EXPECT_TRUE(wasGiven("now]\ndid you close it?\n\n(This is what you did before:\n"));
+}
+
 TEST_F(RequestRoadTest, everyStepReadsAsWords) {
     for (const auto& name : kernel->tools().names()) {
         const auto& nature = kernel->tools().tool(name)->nature;
