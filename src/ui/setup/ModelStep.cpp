@@ -85,6 +85,9 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
                     || models.phase.kind == Kind::failed;
     if (!isNeeded) return {};
 
+    // All is on the disk, so the model does not load.
+    if (now.missingGigabytes <= 0) return ModelStateRow{models, now.failure}.draw(words, true);
+
     double room = now.missingGigabytes + spare;
     bool isLowOnSpace = now.freeSpace && *now.freeSpace / gibibyte < room;
     Form::Row row{.title =
@@ -93,14 +96,14 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
                                .text = words(Key::suDownloadAll),
                                .prominent = true,
                                .enabled = !isLowOnSpace && now.network != NetworkState::sealed}}};
+    if (!now.failure.isEmpty())
+        row.statuses = {{words(Key::stModelFailed, {Text::first(now.failure, 110)}), Tone::bad}};
     if (isLowOnSpace) {
         row.detail = words(Key::stNotEnoughSpace, {Figures::number(std::ceil(room), 0, words.language)});
     } else if (now.network == NetworkState::sealed) {
         row.detail = words(Key::errAirGapSealed);
     } else if (now.network == NetworkState::offline) {
         row.detail = words(Key::stSealedOffOffline);
-    } else if (!now.failure.isEmpty()) {
-        row.detail = words(Key::stModelFailed, {Text::first(now.failure, 110)});
     }
     return row;
 }
@@ -139,7 +142,7 @@ Task<> ModelStep::measure(std::stop_token life) {
 double ModelStep::missingGigabytes() const {
     const auto& models = m_core.models.state();
     double missing = m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes();
-    if (!m_core.downloader.isCached(models.modelId))
+    if (models.triedFile.isEmpty() && !m_core.downloader.isCached(models.modelId))
         missing +=
             std::max(models.gigabytes - double(m_core.downloader.begunBytes(models.modelId)) / gibibyte, 0.0);
     return missing;
