@@ -267,7 +267,8 @@ Task<QString> Conversations::recollection(QString request) {
         }
     }
     // Whole exchanges lead a small model astray when they do not fit, so they must be nearer than a fact.
-    MemoryStore::Recall wanted{.kind = MemoryStore::Kind::episode, .minSimilarity = 0.45, .minTermCoverage = 0.4};
+    MemoryStore::Recall wanted{
+        .kind = MemoryStore::Kind::episode, .minSimilarity = 0.45, .minTermCoverage = 0.4};
     auto episodes = co_await orEmpty(m_memory.recall(request, wanted));
     // This conversation is in the history already.
     std::erase_if(episodes, [&](const Entry& episode) {
