@@ -21,8 +21,8 @@ constexpr double spare = 2;
 
 bool isBusy(const State& now) { return now.models.isOperationActive || now.models.isDownloading(); }
 
-Form::Status languageModelStatus(const ModelStatus::State& models, const Words& words) {
-    switch (models.phase.kind) {
+Form::Status languageModelStatus(const State& now, const Words& words) {
+    switch (now.models.phase.kind) {
     case Kind::downloading:
         return {words(Key::stDownloadingNow), Tone::attention};
     case Kind::ready:
@@ -32,6 +32,8 @@ Form::Status languageModelStatus(const ModelStatus::State& models, const Words& 
     case Kind::loading:
         return {words(Key::stModelLoading), Tone::attention};
     case Kind::failed:
+        // What is on the disk may not load.
+        if (now.missingGigabytes <= 0) return {words(Key::stModelDownloaded), Tone::attention};
         return {words(Key::stModelNotDownloaded), Tone::bad};
     default:
         return {words(Key::stModelNotDownloaded), Tone::attention};
@@ -47,7 +49,7 @@ Form::Status speechStatus(const ModelStatus::State& models, const Words& words) 
 Form::Section models(const State& now, const Words& words) {
     const auto& models = now.models;
     Form::Row language{
-        .icon = "cpu.fill", .title = models.name(), .statuses = {languageModelStatus(models, words)}};
+        .icon = "cpu.fill", .title = models.name(), .statuses = {languageModelStatus(now, words)}};
     if (models.triedFile.isEmpty()) {
         language.detail = Figures::gigabytes(models.gigabytes, words.language) + " · "
                           + words(Key::suModelForMac, {Figures::number(now.physicalGiB, 0, words.language)});
