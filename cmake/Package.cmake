@@ -32,6 +32,13 @@ function(orvane_package)
     install(PROGRAMS "${about}/install-tabs" DESTINATION "${installed_orvane}")
     install(PROGRAMS "${CMAKE_SOURCE_DIR}/verify-ledger" DESTINATION bin RENAME orvane-verify-ledger)
 
+    foreach(program orvane orvane-verify-ledger)
+        set(manual "${CMAKE_BINARY_DIR}/${program}.1")
+        file(COPY "${about}/${program}.1" DESTINATION "${CMAKE_BINARY_DIR}")
+        execute_process(COMMAND gzip -9nf "${manual}" COMMAND_ERROR_IS_FATAL ANY)
+        install(FILES "${manual}.gz" DESTINATION share/man/man1)
+    endforeach()
+
     set(mark "${CMAKE_SOURCE_DIR}/src/ui/theme/mark.svg")
     set(icons share/icons/hicolor)
     install(FILES "${mark}" DESTINATION ${icons}/scalable/apps RENAME com.orvane.os.svg)

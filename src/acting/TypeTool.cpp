@@ -256,7 +256,6 @@ Tool ScreenAgentTools::typeText(Services services) {
                 [](const JsonObject& arguments, const RequestScope&) {
                     return !arguments.text("leaves").isEmpty() || arguments.contains("is_command");
                 },
-            .timeout = 60s,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
                     return prepare(services, std::move(arguments), std::move(scope));

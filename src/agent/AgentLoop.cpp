@@ -662,7 +662,10 @@ std::optional<QString> AgentLoop::isNoAnswer(const QString& answer) {
 }
 
 std::optional<QString> AgentLoop::isSomebodyElse(const QString& answer) {
-    if (!Identity::claimsBaseVendorIdentity(answer, m_goal.personWords)) return {};
+    // "I am Gemma" may stand in a letter that was read.
+    auto heard = m_goal.personWords;
+    for (const auto& run : m_deeds.runs) heard += "\n" + run.result.output;
+    if (!Identity::claimsBaseVendorIdentity(answer, heard)) return {};
     return Identity::correction(m_goal.personWords, m_services.creators);
 }
 

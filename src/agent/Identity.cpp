@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <set>
 
 namespace orvane::Identity {
 
@@ -14,59 +15,101 @@ bool containsAny(const QString& text, std::initializer_list<const char*> phrases
     return std::any_of(phrases.begin(), phrases.end(), [&](auto* phrase) { return text.contains(phrase); });
 }
 
-// "I am an open weights large language model, trained by …" and "I was made by …", while "I'm happy to help: TensorFlow, a
-// library built by …" and "I am a fan of BERT, a model trained by …" speak of others.
-QString ofItself() {
-    static const QString
-        self =
-            R"((?:\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))|^\W*as|^\W*là|^\W*being))",
-        itsName = R"((?: orvane,?)?(?: just| only| actually| simply)?)",
-        itsKind =
-            R"((?: an?(?: (?!(?:of|for|to|in|on|with|who|about|using|not|take|a|an|the)\b)[\w-]+,?){0,8} (?:models?|llm|assistant|ai|chatbot|bot|program|system)\b(?: \(llm\))?)"
-            R"(|(?: một)?(?: (?!không|phải)[\w-]+){0,2} (?:mô hình|trợ lý|chatbot|hệ thống|chương trình)\b)?)",
-        toTheVerb =
-            R"((?:,? (?:that|which|and|is|was|has|been|\w+ly|ngôn ngữ|lớn|ảo|ai|mở|trọng số|nguồn|được|do)\b)*,? )";
-    return self + itsName + itsKind + toTheVerb;
+using Words = std::set<QString>;
+
+Words words(const char* list) {
+    auto all = QString(list).split(' ');
+    return {all.begin(), all.end()};
+}
+
+// Names that an assistant may have, and those who make them.
+const Words& models() {
+    static const auto names = words("gemma qwen gemini chatgpt gpt deepseek weights");
+    return names;
+}
+const Words& vendors() {
+    static const auto names = words("google deepmind openai alibaba anthropic microsoft mistral");
+    return names;
+}
+bool isVendor(const QString& word) { return vendors().contains(word) || models().contains(word); }
+
+bool isSelf(const QString& word) {
+    static const auto selves = words("i me my myself tôi mình em");
+    return selves.contains(word);
+}
+
+// What an assistant is, and how it comes to be.
+bool tellsOrigin(const QString& word) {
+    static const auto origins =
+        words("model models language llm ai assistant chatbot open trained developed created built made "
+              "designed released engineered produced creator creators developer developers maker makers "
+              "product come name call called known based powered talking chatting "
+              "mô ngôn trợ tạo phát huấn đào xây làm tên");
+    return origins.contains(word);
+}
+
+// From "I" to a vendor a claim needs no other words: "I am a model trained by Google" is one, "I am reading about a model
+// trained by Google" and "I was not trained by Google" are none.
+bool maySeparate(const QString& word) {
+    static const auto small = words(
+        "a an the by at from of on that which and am is are was just only simply one large very small "
+        "helpful powerful virtual orvane people team company to answer questions as source researchers "
+        "engineers multilingual with running neural network member family series "
+        "là một được bởi do của lớn ảo mã nguồn mở ra đã người nhà công ty dựng triển luyện hình ngữ lý");
+    return !isSelf(word) && (small.contains(word) || tellsOrigin(word) || isVendor(word));
+}
+
+bool anyTellsOrigin(const QStringList& sentence, qsizetype from, qsizetype count) {
+    return std::ranges::any_of(sentence.mid(std::max<qsizetype>(from, 0), count), tellsOrigin);
+}
+
+// "I was made by Google", "my name is Gemma", "the company that made me is Google".
+bool leadsToVendor(const QStringList& sentence, qsizetype vendor) {
+    auto self = vendor - 1;
+    while (self >= 0 && maySeparate(sentence[self])) --self;
+    if (self < 0 || !isSelf(sentence[self])) return false;
+    // "I am an assistant, and Google is a company."
+    static const auto joins = words("and with that which");
+    if (joins.contains(sentence[vendor - 1])) return false;
+    static const auto being = words("am là được do");
+    bool is = std::any_of(sentence.begin() + self, sentence.begin() + vendor,
+                          [](const QString& word) { return being.contains(word); });
+    auto before = std::max<qsizetype>(self - 3, 0);
+    return anyTellsOrigin(sentence, before, vendor - before)
+           || (is && (models().contains(sentence[vendor]) || anyTellsOrigin(sentence, vendor + 1, 2)));
+}
+
+// "Google trained me", "Google is my creator".
+bool comesFromVendor(const QStringList& sentence, qsizetype vendor) {
+    auto self = vendor + 1;
+    while (self < sentence.size() && maySeparate(sentence[self])) ++self;
+    if (self == sentence.size() || !isSelf(sentence[self]) || sentence[self] == "i") return false;
+    return sentence[self] == "my" ? anyTellsOrigin(sentence, self + 1, 1)
+                                  : anyTellsOrigin(sentence, vendor + 1, self - vendor - 1);
 }
 
 } // namespace
 
 bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) {
-    if (containsAny(Text::lower(personWords), {"gemma", "qwen", "weight", "base model"})) return false;
-    static const QString
-        vendor =
-            R"((?:the )?(?:(?:gemma|qwen|gemini) team|google|deepmind|openai|alibaba|anthropic|meta ai|microsoft|mistral ai|deepseek)\b)",
-        made =
-            R"((?:trained|pre-trained|developed|created|built|made|designed|released|engineered|produced))",
-        madeInVietnamese = "(?:huấn luyện|đào tạo|phát triển|tạo ra|xây dựng|làm ra|tạo)";
-    static const auto options = QRegularExpression::UseUnicodePropertiesOption;
-    static const QRegularExpression claims[] = {
-        // Its name, or another's for it.
-        QRegularExpression(
-            R"((?:^|[.!?,] |\n)(?:(?:hi|hello|chào)\W+)?(?:i am|i'm|my name is|you're (?:talking|chatting) (?:to|with)|this is|(?:tôi|mình|em)(?: tên)? là) (?:gemma|qwen|gemini|chatgpt|deepseek)\b)",
-            options),
-        QRegularExpression(ofItself() + made + "(?: and " + made + ")? (?:by|at) " + vendor, options),
-        QRegularExpression(ofItself() + madeInVietnamese + " bởi " + vendor, options),
-        QRegularExpression(R"(\b(?:tôi|mình|em) (?:là [^.,]{0,60} )?do )" + vendor + " " + madeInVietnamese,
-                           options),
-        QRegularExpression("\\b" + vendor + "(?: has)? " + made + " me\\b", options),
-        QRegularExpression(
-            R"(\b(?:i am|i'm) (?:an?|one of)(?: [\w-]+){0,6} (?:models?|llm|assistant|ai) (?:from|of) )"
-                + vendor,
-            options),
-        QRegularExpression(
-            R"(\b(?:i am|i'm|i run|i'm running|i am running) (?:based|built|powered|on top)?(?: on| by)? ?(?:gemma|qwen|gemini|gpt)\b)",
-            options),
-        // What no vendor has to be named for.
-        QRegularExpression(R"(\b(?:i am|i'm|as|being) an? open[- ]weights?\b)", options),
-    };
-    auto text = Text::lower(reply).replace(u'’', u'\'');
-    static const QRegularExpression sentenceEnd(R"([.!?\n]+)");
-    auto sentences = text.split(sentenceEnd, Qt::SkipEmptyParts);
-    return std::ranges::any_of(claims, [&](const QRegularExpression& claim) {
-        return std::ranges::any_of(
-            sentences, [&](const QString& sentence) { return sentence.trimmed().contains(claim); });
-    });
+    auto asked = Text::lower(personWords);
+    if (containsAny(asked, {"gemma", "qwen", "weight", "base model"})) return false;
+    static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
+    static const QRegularExpression sentenceEnd(R"([.!?\n]+)"), notInWord(R"([^\w']+)", unicode),
+        am(R"(\bi'm\b|\byou're (?=talking|chatting))"), was(R"(\b(?:i have|i've) been\b)"),
+        asSuch(R"(^\W*(?:as|being|là)\b)", unicode),
+        thisModel(R"(^\W*(?:this (?=(?:model|assistant|ai)\b)|mô hình này\b))", unicode),
+        asksWhoYouAre(R"(\b(?:you|yourself|bạn)\W*$|\bare you\b|\bbạn là\b)", unicode);
+    auto text =
+        Text::lower(reply).replace(u'’', u'\'').replace(am, "i am ").replace(was, "i was").remove("'s");
+    if (asked.contains(asksWhoYouAre)) text.replace(thisModel, "i ");
+    for (auto& part : text.split(sentenceEnd, Qt::SkipEmptyParts)) {
+        auto sentence = part.replace(asSuch, "i am").split(notInWord, Qt::SkipEmptyParts);
+        for (qsizetype i = 0; i < sentence.size(); ++i) {
+            if (isVendor(sentence[i]) && (leadsToVendor(sentence, i) || comesFromVendor(sentence, i)))
+                return true;
+        }
+    }
+    return false;
 }
 
 bool asksAboutCreator(const QString& personWords, const Creators& creators) {

@@ -31,6 +31,10 @@ constexpr auto replySchema =
 
 std::vector<Message> question(const std::vector<QString>& said, const QString& recentConversation) {
     auto words = Text::joined(said, "\n\n");
+    // People say what they want before or after what they paste.
+    constexpr qsizetype mostOfEachEnd = 2000;
+    if (Text::isLongerThan(words, 2 * mostOfEachEnd))
+        words = Text::first(words, mostOfEachEnd) + "\n…\n" + Text::last(words, mostOfEachEnd);
     auto recent = recentConversation.trimmed();
     if (!recent.isEmpty()) {
         words = "[Recent conversation in this thread — context only for pronouns/follow-ups, NOT new "

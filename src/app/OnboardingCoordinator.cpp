@@ -2,7 +2,6 @@
 
 #include "base/Files.h"
 #include "foundation/OrvaneLog.h"
-#include "ui/orb/NimbetGeometry.h"
 
 #include <QFileInfo>
 
@@ -40,30 +39,12 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     m_window = std::make_unique<ViewWindow>(m_services.engine, core.computer.displays,
                                             ViewWindow::View{"setup/SetupAssistantView", properties});
     m_window->onClose = [this] { closedByPerson(); };
-    place();
     // Its pages say all that.
     m_services.island.setNoticesWait(true);
     m_window->setTitle(L10n::Key::suWindowTitle, core.kernel->languageMode());
     m_window->bringToFront();
     // Keeps the page, from the first one on: a setup that was begun and not finished opens again at the next start.
     m_setup->go(m_setup->step());
-}
-
-// In the middle, but on a small screen out of the way of the island above and of the orb beside it.
-void OnboardingCoordinator::place() {
-    auto& displays = m_services.core.computer.displays;
-    auto all = displays.all();
-    auto* display = ViewWindow::activeScreen(all, displays.pointer());
-    if (!display) return;
-    // The island while it listens, and our own frame.
-    constexpr double above = 90;
-    const QRectF& screen = display->visible;
-    double orb = NimbetGeometry::defaultCentre(screen).x() - NimbetGeometry::interactiveRadius;
-    QSizeF size = m_window->size();
-    QPointF origin = ViewWindow::centeredOrigin(size, screen);
-    origin.setX(std::max(std::min(origin.x(), orb - size.width()), screen.left()));
-    origin.setY(std::max(origin.y(), std::min(screen.top() + above, screen.bottom() - size.height())));
-    m_window->setPosition(origin.toPoint());
 }
 
 void OnboardingCoordinator::showModel() {

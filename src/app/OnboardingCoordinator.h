@@ -37,7 +37,6 @@ public:
 
 private:
     void connect(OrvaneRuntime& runtime);
-    void place();
     void closedByPerson();
     QString mark() const { return m_services.core.paths.dataRoot + "/.onboarding_done"; }
 

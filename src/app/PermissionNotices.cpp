@@ -21,6 +21,18 @@ PermissionNotices::PermissionNotices(OrvaneCore& core, IslandModel& island)
                      [this](Qt::ApplicationState state) {
                          if (state == Qt::ApplicationActive) clearGranted();
                      });
+    tellMissing();
+}
+
+// What the desktop can still ask for is asked when it is needed.
+void PermissionNotices::tellMissing() {
+    using Status = Permissions::Status;
+    const auto& permissions = m_core.computer.permissions;
+    if (permissions.status(SystemPermission::accessibility) != Status::granted)
+        m_island.apply(IslandState::Raise{IslandState::Notice::accessibility});
+    for (auto wanted : {SystemPermission::microphone, SystemPermission::inputMonitoring}) {
+        if (permissions.status(wanted) == Status::denied) m_island.apply(IslandState::Raise{*notice(wanted)});
+    }
 }
 
 void PermissionNotices::clearGranted() {

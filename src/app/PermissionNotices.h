@@ -18,6 +18,7 @@ public:
 private:
     Task<> request(SystemPermission permission);
     Task<> explain(SystemPermission permission);
+    void tellMissing();
     void clearGranted();
 
     OrvaneCore& m_core;

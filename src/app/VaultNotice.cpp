@@ -27,7 +27,8 @@ void VaultNotice::show(const SecretVault::Status& status) {
     if (status.state == State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
         if (auto* ledger = m_core.kernel->ledger()) spawn(signHeldEntries(*ledger), "Ledger");
-        tellWhereSecretsAre(status);
+        if (status.wasDamaged && !std::exchange(m_hasToldOfDamage, true))
+            m_client.tell(L10n::Key::vaultDamaged);
     } else if (status.state != State::closed) {
         m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
         tryAgain(5s);
@@ -43,16 +44,6 @@ Task<> VaultNotice::open(Duration pause) {
     auto state = co_await m_core.vault.open();
     throwIfStopped(life);
     if (state != State::open) tryAgain(std::min<Duration>(2 * pause, 5min));
-}
-
-void VaultNotice::tellWhereSecretsAre(const SecretVault::Status& status) {
-    if (status.wasDamaged && !std::exchange(m_hasToldOfDamage, true)) m_client.tell(L10n::Key::vaultDamaged);
-    constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
-    bool inFile = status.backend == SecretVault::StorageBackend::localFileVault;
-    if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;
-    m_core.settings.set(toldOfFile, inFile);
-    auto language = m_core.kernel->languageMode().language();
-    m_client.say(L10n::text(inFile ? L10n::Key::vaultInFile : L10n::Key::vaultInKeyring, language));
 }
 
 } // namespace orvane

@@ -1,5 +1,4 @@
-// Asks the person for the keychain where the vault of secrets needs it, and says where the secrets are kept when that is not
-// where one expects them. Main thread.
+// Asks the person for the keychain where the vault of secrets needs it, and tells them of a damaged vault. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -25,8 +24,6 @@ private:
     // A keychain can begin after Orvane, and be unlocked for another app. So it is tried again, at ever longer pauses.
     void tryAgain(Duration pause);
     Task<> open(Duration pause);
-    // Once, on a desktop without a keyring; and when there is one again.
-    void tellWhereSecretsAre(const SecretVault::Status& status);
 
     OrvaneCore& m_core;
     KernelClient& m_client;

@@ -8,14 +8,12 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QStringDecoder>
 #include <QUuid>
 
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <ranges>
 
 namespace orvane {
 
@@ -74,41 +72,6 @@ std::vector<QString> setNewGitAside(const QString& project, const std::set<QStri
         if (::rename(QFile::encodeName(place), QFile::encodeName(name)) == 0) aside.push_back(name);
     }
     return aside;
-}
-
-// What may stand in a file where a model has read `piece`: it sees neither blanks before line ends nor more than one empty line.
-QString asInFile(const QString& piece) {
-    const QString lineEnd = R"([ \t]*+\n)";
-    auto lines = piece.split('\n');
-    auto pattern = QRegularExpression::escape(lines[0]);
-    for (qsizetype i = 1; i < lines.size(); ++i) {
-        pattern += lines[i - 1].isEmpty() ? "(?:" + lineEnd + ")++" : lineEnd;
-        pattern += QRegularExpression::escape(lines[i]);
-    }
-    return pattern;
-}
-
-// Replaces the one piece that reads like `find`, and gives how many there are. Lines with which both begin or end stay as they
-// are.
-int replaceRead(QString& text, const QString& find, const QString& replace) {
-    auto isSame = std::ranges::mismatch(find, replace).in1 - find.begin();
-    auto head = find.first(find.first(isSame).lastIndexOf('\n') + 1);
-    auto from = find.sliced(head.size()), to = replace.sliced(head.size());
-    isSame = std::ranges::mismatch(from | std::views::reverse, to | std::views::reverse).in1
-             - std::ranges::rbegin(from);
-    auto end = from.last(isSame);
-    auto tail = end.contains('\n') ? end.sliced(end.indexOf('\n') + 1) : QString();
-    from.chop(tail.size());
-    to.chop(tail.size());
-    QRegularExpression pattern("(" + asInFile(head) + ")" + asInFile(from) + "(" + asInFile(tail) + ")");
-    int count = 0;
-    QRegularExpressionMatch found;
-    for (auto all = pattern.globalMatch(text); all.hasNext(); ++count) found = all.next();
-    if (count == 1) {
-        text.replace(found.capturedStart(), found.capturedLength(),
-                     found.captured(1) + to + found.captured(2));
-    }
-    return count;
 }
 
 } // namespace
@@ -173,7 +136,6 @@ ProjectTools::Edit ProjectTools::edit(const QString& asked, QString find, QStrin
     auto name = path.section('/', -1);
     auto count = find.isEmpty() ? 0 : text.count(find);
     if (count == 1) text.replace(find, replace);
-    if (count == 0 && find.contains('\n')) count = replaceRead(text, find, replace);
     if (count == 0) throw Error("That text is not in " + name + ". Read the file and copy it exactly.");
     if (count > 1)
         throw Error("That text appears " + QString::number(count) + " times in " + name

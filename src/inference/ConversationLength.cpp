@@ -44,10 +44,19 @@ int shorten(QString& text, int excess, int least, const TextMeasure& measure, co
     auto note = [&](qsizetype missing) {
         return "\n… [" + what + QString::number(missing) + " chars omitted] …\n";
     };
+    // What was left out there before is missing too.
+    auto kept = text;
+    qsizetype missing = 0;
+    const QString begin = "\n… [" + what;
+    if (auto before = text.indexOf(begin); before >= 0) {
+        missing = text.sliced(before + begin.size()).section(' ', 0, 0).toLongLong();
+        kept.remove(before, text.indexOf('\n', before + 1) + 1 - before);
+    }
     int length = measure.tokens(text), room = length - excess - measure.tokens(note(text.size()));
-    auto middle = measure.middleOf(text, std::max(least, room));
+    auto middle = measure.middleOf(kept, std::max(least, room));
     if (middle.isEmpty()) return 0;
-    text = text.first(middle.begin) + note(middle.end - middle.begin) + text.sliced(middle.end);
+    missing += middle.end - middle.begin;
+    text = kept.first(middle.begin) + note(missing) + kept.sliced(middle.end);
     return length - measure.tokens(text);
 }
 
@@ -63,6 +72,9 @@ void dropOldViews(std::vector<Message>& messages) {
 bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const TextMeasure& measure) {
     int excess = -mostTokens;
     for (const auto& message : messages) excess += measure.tokens(message.content) + frame;
+    // Room for further steps: a model reads again whatever is cut, with all that follows it.
+    const int ahead = excess > 0 ? mostTokens / 8 : 0;
+    excess += ahead;
 
     // The oldest outputs first, and the last two messages not at all.
     auto shortenOutputs = [&](int shortest, int least) {
@@ -98,7 +110,7 @@ bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const 
         }
         int saved =
             longest ? shorten(longest->content, excess, leastKept, measure, "too long to read at once: ") : 0;
-        if (saved <= 0) return false;
+        if (saved <= 0) return excess <= ahead;
         excess -= saved;
     }
     return true;

@@ -10,7 +10,7 @@ namespace orvane::ConversationLength {
 // Only the newest view of the screen is true.
 void dropOldViews(std::vector<Message>& messages);
 
-// Nothing is touched that need not be. `request` is the message with what the person wants now; those between the
+// Nothing is touched while all fits; what is cut leaves some room for further steps. `request` is the message with what the person wants now; those between the
 // instructions and it are earlier turns, and with each that goes it moves up. False when all this is not enough.
 bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const TextMeasure& measure);
 

@@ -26,12 +26,18 @@ public:
 
 } // namespace
 
-// What tools gave comes from the person's side, as models know only two.
-static std::vector<Message> chat(std::vector<Message> messages) {
-    for (Message& message : messages) {
-        if (message.role == Message::Role::tool) message = Message::user(message.asResult());
+// What tools gave comes from the person's side, as models know only two. Some templates want them in turn.
+static std::vector<Message> chat(const std::vector<Message>& messages) {
+    std::vector<Message> chat;
+    for (const auto& message : messages) {
+        auto next = message.role == Message::Role::tool ? Message::user(message.asResult()) : message;
+        if (!chat.empty() && chat.back().role == next.role) {
+            chat.back().content += "\n\n" + next.content;
+        } else {
+            chat.push_back(std::move(next));
+        }
     }
-    return messages;
+    return chat;
 }
 
 Generation::Generation(LoadedModel& loaded, GenerateRequest request, Options options,

@@ -78,6 +78,12 @@ QString NativeProvider::visionModel() const {
     return m_models.vision ? *m_models.vision : m_services.catalogue.vision();
 }
 
+// As people know it.
+QString NativeProvider::nameOf(const QString& id) const {
+    auto file = m_services.downloader.manifest().triedFile(id);
+    return file.isEmpty() ? ModelCatalogue::name(id) : file;
+}
+
 void NativeProvider::dropOtherModels() {
     auto text = textModel(), vision = visionModel();
     std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
@@ -153,9 +159,9 @@ Task<> NativeProvider::load(QString id) {
     } catch (const Error& error) {
         // The runtime's own words are for developers.
         bool isRuntimes = error.domain == "model runtime";
-        failure = isRuntimes ? std::make_exception_ptr(Error(error.domain, error.code,
-                                                             "The model " + ModelCatalogue::name(id)
-                                                                 + " cannot be loaded: " + error.description))
+        failure = isRuntimes ? std::make_exception_ptr(
+                      Error(error.domain, error.code,
+                            "The model " + nameOf(id) + " cannot be loaded: " + error.description))
                              : std::current_exception();
     } catch (...) {
         failure = std::current_exception();
@@ -207,7 +213,7 @@ static std::exception_ptr named(const std::exception_ptr& failure, const QString
     try {
         std::rethrow_exception(failure);
     } catch (const DamagedModel&) {
-        return std::make_exception_ptr(DamagedModel(ModelCatalogue::name(model)));
+        return std::make_exception_ptr(DamagedModel(model));
     } catch (...) {
         return failure;
     }
@@ -249,7 +255,7 @@ Task<QString> NativeProvider::write(GenerateRequest request, RequestScope scope,
         try {
             co_return co_await m_gate.locked(stop, run);
         } catch (const Error&) {
-            failure = named(std::current_exception(), model->id);
+            failure = named(std::current_exception(), nameOf(model->id));
         }
         if (!dropBroken(model, failure) || attempt == 2) std::rethrow_exception(failure);
         sink.send({InferenceEvent::Kind::restart, {}});
@@ -268,7 +274,7 @@ Task<QString> NativeProvider::describeImage(QString path, QString prompt, Reques
         try {
             co_return co_await m_gate.locked(use.stop(), look);
         } catch (const Error&) {
-            failure = named(std::current_exception(), model->id);
+            failure = named(std::current_exception(), nameOf(model->id));
         }
         if (!dropBroken(model, failure) || attempt == 2) std::rethrow_exception(failure);
     }

@@ -65,6 +65,7 @@ private:
 
     QString textModel() const;
     QString visionModel() const;
+    QString nameOf(const QString& id) const;
     enum class Missing { fails, isDownloaded };
     // The model in memory. All who need it at the same time wait for one load.
     Task<Loaded> loaded(QString id, std::stop_token stop, Missing missing = Missing::fails);

@@ -75,7 +75,6 @@ void Conversations::reset() {
     m_active.set({});
     forgetTurns();
     m_lastUsed = {};
-    interruptedPlan.reset();
     ++m_changes;
 }
 
@@ -95,15 +94,13 @@ bool Conversations::isSilent() const {
 
 void Conversations::forgetAll() {
     reset();
+    interruptedPlan.reset();
     m_recent.set({});
 }
 
 void Conversations::requestBegins() {
     cancelLearning();
-    if (isSilent()) {
-        pendingRequest.reset();
-        interruptedPlan.reset();
-    }
+    if (isSilent()) pendingRequest.reset();
     ++m_changes;
 }
 
@@ -147,10 +144,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     auto messages = co_await orEmpty(m_threads.messages(id, 200));
     if (changes != m_changes) co_return StoredMessages();
 
-    if (m_active.get() != id) {
-        leaveActive(2s);
-        interruptedPlan.reset();
-    }
+    if (m_active.get() != id) leaveActive(2s);
     forgetTurns();
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
@@ -185,6 +179,8 @@ Task<> Conversations::remove(QString thread) {
     auto running = m_work.begin();
     // Left at once: what the person opens meanwhile stays open.
     if (m_active.get() == thread) reset();
+    // It holds the person's words, maybe those of this conversation.
+    interruptedPlan.reset();
     co_await orEmpty(m_threads.deleteThread(thread));
     co_await orEmpty(m_memory.forgetFromThread(thread));
     co_await refreshRecent();
@@ -195,6 +191,7 @@ Task<> Conversations::removeAll() {
     m_consolidator.cancelPending();
     // All at once: what the person asks next is not among it.
     reset();
+    interruptedPlan.reset();
     auto threads = m_threads.deleteAll();
     auto memories = m_memory.forgetFromThreads();
     co_await orEmpty(std::move(threads));
@@ -273,7 +270,8 @@ Task<QString> Conversations::recollection(QString request) {
         }
     }
     // Whole exchanges lead a small model astray when they do not fit, so they must be nearer than a fact.
-    MemoryStore::Recall wanted{.kind = MemoryStore::Kind::episode, .minSimilarity = 0.45};
+    MemoryStore::Recall wanted{
+        .kind = MemoryStore::Kind::episode, .minSimilarity = 0.45, .minTermCoverage = 0.4};
     auto episodes = co_await orEmpty(m_memory.recall(request, wanted));
     // This conversation is in the history already.
     std::erase_if(episodes, [&](const Entry& episode) {

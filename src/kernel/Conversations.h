@@ -74,12 +74,13 @@ public:
     Task<QString> recollection(QString request);
 
     // Nothing is learnt while a request runs, and a thread that still loads comes too late to replace this one. After a
-    // long silence the request answers no question and goes on with nothing.
+    // long silence the request answers no question.
     void requestBegins();
 
     // A request held back while the person answers a question about it.
     std::optional<QString> pendingRequest;
-    // What stopped part way, until the person goes on with it or with something else.
+    // The last plan that stopped part way. It stays until the person continues it, another one stops, or they delete a
+    // conversation.
     std::optional<TaskPlan::Plan> interruptedPlan;
 
     struct Turn {

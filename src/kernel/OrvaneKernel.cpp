@@ -164,7 +164,6 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     auto request = asked.request;
-    auto channel = asked.channel;
     RequestRoad road({.kernel = m_services,
                       .reader = m_reader,
                       .tools = m_tools,
@@ -195,7 +194,7 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     if (m_failure && road.place()) {
         co_await m_conversations.keepEnd(*road.place(), chatLine(*m_failure, m_languageMode.language()));
     }
-    auto done = co_await finish(scope, request, channel, outcome);
+    auto done = co_await finish(scope, request, outcome);
     try {
         co_await m_toolbox.web().tabs().showWhatWasAskedFor(request, done, scope.with(showing));
     } catch (const Cancelled&) {
@@ -215,8 +214,7 @@ static TabEnding::Done doneFor(const Deeds& deeds) {
     return done;
 }
 
-Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel channel,
-                                           QString outcome) {
+Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
@@ -226,11 +224,7 @@ Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, 
 
     const auto& plan = scope->part<TaskPlan>().plan();
     if (plan) m_lastPlan = *plan;
-    if (plan && !plan->isFinished()) {
-        m_conversations.interruptedPlan = *plan;
-    } else if (outcome != "asked" && channel != RequestChannel::scheduled) {
-        m_conversations.interruptedPlan.reset();
-    }
+    if (plan && !plan->isFinished()) m_conversations.interruptedPlan = *plan;
     if (!m_isErased) {
         m_residency.scheduleUnload();
         // What a full disk had no room for when it was set.

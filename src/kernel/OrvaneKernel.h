@@ -91,8 +91,7 @@ private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
     Task<> walk(RequestRoad::Asked asked, RequestScope scope);
     // Gives what the request did with apps and pages.
-    Task<TabEnding::Done> finish(RequestScope scope, QString request, RequestChannel channel,
-                                 QString outcome);
+    Task<TabEnding::Done> finish(RequestScope scope, QString request, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();

@@ -125,8 +125,7 @@ static void createIndex(Database& database) {
             VALUES ('delete', old.id, old.content, old.subject, old.content_folded, old.subject_folded);
             INSERT INTO memories_fts(rowid, content, subject, content_folded, subject_folded)
             VALUES (new.id, new.content, new.subject, new.content_folded, new.subject_folded);
-        END;
-        CREATE VIRTUAL TABLE temp.memory_words USING fts5vocab(main, memories_fts, row);)");
+        END;)");
 }
 
 // Vectors of another source say nothing beside ours, so they are made anew.

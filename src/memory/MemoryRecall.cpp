@@ -4,14 +4,12 @@
 #include "memory/HybridRanker.h"
 #include "memory/MemoryDatabase.h"
 #include "memory/PlainCommand.h"
-#include "memory/Relevance.h"
 #include "memory/SentenceEmbedding.h"
 #include "memory/StopWords.h"
 
 #include <QSet>
 
 #include <algorithm>
-#include <cmath>
 
 namespace orvane::MemoryRecall {
 
@@ -143,34 +141,6 @@ static std::vector<qint64> semanticOrder(Database& database, const QString& quer
     return order;
 }
 
-// Of what the two searches found, what really bears on the query, the best first.
-static std::vector<HybridRanker::Ranked> readClosely(Database& database, const QString& query,
-                                                     const HybridRanker::Vector& meaning,
-                                                     std::vector<HybridRanker::Ranked> found) {
-    // As many as were ever stored, which is known at once. Among a few, every word would be rare.
-    double all = std::max(100.0, double(database.integer("SELECT MAX(id) FROM memories")));
-    Relevance relevance(query, [&](const QString& word) {
-        auto with = database.integer("SELECT doc FROM temp.memory_words WHERE term = ?", {word});
-        return std::log((all + 1) / (double(with) + 0.5));
-    });
-    if (!relevance.canTell()) return found;
-    for (auto& [id, score] : found) {
-        auto memory =
-            database.query("SELECT kind, subject, content, embedding FROM memories WHERE id = ?", {id});
-        memory.next();
-        bool hasSubject = memory.text(0) != "episode";
-        score = relevance.of(hasSubject ? memory.text(1) : QString(), memory.text(2));
-        score += 0.7 * HybridRanker::cosineSimilarity(meaning, HybridRanker::decodeVector(memory.blob(3)));
-    }
-    std::stable_sort(found.begin(), found.end(),
-                     [](const auto& a, const auto& b) { return a.score > b.score; });
-    if (!found.empty()) {
-        double least = std::max(0.15, found.front().score / 2);
-        std::erase_if(found, [&](const auto& one) { return one.score < least; });
-    }
-    return found;
-}
-
 std::vector<Entry> recall(Database& database, const QString& query, const MemoryStore::Recall& options,
                           const QDateTime& now) {
     if (query.trimmed().isEmpty() || options.limit < 1) return {};
@@ -179,8 +149,6 @@ std::vector<Entry> recall(Database& database, const QString& query, const Memory
     Transaction change(database);
     auto ranked = HybridRanker::fuseRRF(lexicalOrder(database, query, options, most, now),
                                         semanticOrder(database, query, options, meaning, size_t(most)));
-    if (ranked.size() > size_t(most)) ranked.resize(size_t(most));
-    ranked = readClosely(database, query, meaning, std::move(ranked));
     if (ranked.size() > size_t(options.limit)) ranked.resize(size_t(options.limit));
     if (ranked.empty()) return {};
 

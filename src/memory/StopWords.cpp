@@ -42,21 +42,17 @@ StopWords::StopWords(const QString& text) {
 
 bool StopWords::contains(const Phrases::Word& word) const {
     static const auto inEnglish = setOf(english, true),
-                      inVietnamese = setOf(vietnamese, true) + setOf(vietnameseWithAccents, true);
+                      inVietnamese = setOf(vietnamese, true) + setOf(vietnameseWithAccents, true),
+                      inHaste = setOf(vietnamese, false);
     switch (m_writing) {
     case Writing::english:
         return inEnglish.contains(word.folded + word.accents);
     case Writing::vietnamese:
         return inVietnamese.contains(word.folded + word.accents);
     case Writing::withoutAccents:
-        return looksLikeOne(word);
+        return inHaste.contains(word.folded);
     }
     return false;
-}
-
-bool StopWords::looksLikeOne(const Phrases::Word& word) {
-    static const auto words = setOf(vietnamese, false);
-    return words.contains(word.folded);
 }
 
 } // namespace orvane

@@ -11,9 +11,6 @@ class StopWords {
 public:
     explicit StopWords(const QString& text);
     bool contains(const Phrases::Word& word) const;
-    bool areEnglish() const { return m_writing == Writing::english; }
-    // Whether the word is taken for one of them where accents are left out, as "cửa" is.
-    static bool looksLikeOne(const Phrases::Word& word);
 
 private:
     enum class Writing { english, vietnamese, withoutAccents };

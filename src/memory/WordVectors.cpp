@@ -75,26 +75,4 @@ bool WordVectors::add(QByteArrayView wanted, std::vector<float>& sum) const {
     return true;
 }
 
-// Whole numbers, so that the compiler can take many at once.
-static int product(const qint8* a, const qint8* b) {
-    int sum = 0;
-    for (int i = 0; i < WordVectors::dimensions; ++i) sum += int(a[i]) * int(b[i]);
-    return sum;
-}
-
-WordVectors::Meaning WordVectors::meaning(QByteArrayView word) const {
-    Meaning meaning;
-    if (auto index = find(word)) {
-        meaning.m_numbers = numbers(*index);
-        meaning.m_packedLength = std::sqrt(double(product(meaning.m_numbers, meaning.m_numbers)));
-        meaning.m_length = meaning.m_packedLength * double(m_scales[*index]);
-    }
-    return meaning;
-}
-
-double WordVectors::Meaning::likeness(const Meaning& other) const {
-    double lengths = m_packedLength * other.m_packedLength;
-    return lengths > 0 ? product(m_numbers, other.m_numbers) / lengths : 0;
-}
-
 } // namespace orvane

@@ -31,24 +31,6 @@ public:
     // Adds the word's vector to the sum; false when the word is not known.
     bool add(QByteArrayView word, std::vector<float>& sum) const;
 
-    // One word's vector.
-    class Meaning {
-    public:
-        bool isKnown() const { return m_numbers; }
-        // The rarer the word, the longer.
-        double length() const { return m_length; }
-        // From -1 to 1. Both must be known.
-        double likeness(const Meaning& other) const;
-
-    private:
-        friend class WordVectors;
-        const qint8* m_numbers = nullptr;
-        double m_length = 0;
-        // Of the packed numbers.
-        double m_packedLength = 0;
-    };
-    Meaning meaning(QByteArrayView word) const;
-
 private:
     QByteArrayView word(quint32 index) const;
     std::optional<quint32> find(QByteArrayView word) const;

@@ -123,8 +123,6 @@ const Phrases currentAppInList{"current", "front", "this app", "active"};
 const Phrases browsers{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt", "các trình duyệt"};
 const Phrases browsersInList{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt"};
 
-const Phrases everyApp{"all", "all apps", "everything", "tất cả", "tất cả ứng dụng"};
-
 QString identity(const App& app) { return QString::number(app.pid) + ":" + QString::number(app.startedAt); }
 
 class Closing {
@@ -136,7 +134,6 @@ public:
     std::vector<App> matching(const QString& request, const RequestScope& scope) const {
         if (currentApp.contains(request)) return current(scope);
         if (browsers.contains(request)) return runningBrowsers();
-        if (everyApp.contains(request)) return allBut(scope->context.currentWords());
         std::vector<App> apps;
         for (auto piece : QString(request).replace(';', ',').split(',')) {
             piece = piece.trimmed();
@@ -177,21 +174,6 @@ private:
         auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
         if (!app || app->kind == App::Kind::desktop) return {};
         return {*app};
-    }
-    // Those with windows. "Close everything but Firefox" leaves out what it names.
-    std::vector<App> allBut(const QString& words) const {
-        static const Phrases leaving{"but", "except", "besides", "apart from", "other than", "trừ", "chừa"};
-        bool leavesSome = leaving.firstInLabel(words).has_value();
-        auto isNamed = [said = Text::fold(words)](const App& app) {
-            return std::ranges::any_of(Text::words(Text::fold(app.name)),
-                                       [&](const QString& word) { return Text::hasWords(said, word); });
-        };
-        auto apps = m_computer.apps.running();
-        std::erase_if(apps, [&](const App& app) {
-            return app.kind != App::Kind::regular || !hasWindow(m_computer, app)
-                   || (leavesSome && isNamed(app));
-        });
-        return apps;
     }
     // With all its windows, each of which may have a process of its own.
     std::vector<App> named(const QString& name) const {

@@ -119,7 +119,9 @@ Tool SystemTools::currentTime(const Clock& clock) {
             .description = "The current local date and time",
             .run =
                 [&clock](JsonObject, RequestScope) {
-                    return answer(languageOfAnswers().toString(clock.localNow(), QLocale::LongFormat));
+                    // Some desktops write a narrow blank before "AM", which small models do not know.
+                    auto now = languageOfAnswers().toString(clock.localNow(), QLocale::LongFormat);
+                    return answer(now.replace(QChar(0x202f), ' '));
                 },
             .nature = checking()};
 }

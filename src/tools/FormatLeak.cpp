@@ -36,7 +36,7 @@ static bool speaksOfItsReply(const QString& text) {
         R"(\b(?:(?:my|this|the|each|every|future|all|next) (?:\w+ )?(?:responses?|replies|reply|outputs?|answers?|messages?))"
         R"(|i (?:will|must|should|need to|have to|can only) (?:\w+ )?(?:respond|reply|answer|output|format|return|provide|use|wrap|adhere|follow|generate))"
         R"(|i'll (?:\w+ )?(?:respond|reply|answer|output|format|return|provide|use|wrap|adhere|follow|generate|make sure)|adher\w+|strictly|as (?:requested|instructed|required)|apologi[sz]e)"
-        R"(|instructions|phản hồi|(?:tôi|mình|em) (?:sẽ|phải|xin) (?:trả lời|phản hồi|xuất|đưa ra|xin lỗi)|tuân thủ|gói gọn|như bạn yêu cầu)\b)",
+        R"(|instructions|phản hồi|(?:tôi|mình|em) (?:sẽ|phải|xin) (?:trả lời|phản hồi|xuất|đưa ra|dùng|xin lỗi)|tuân thủ|gói gọn|như bạn yêu cầu)\b)",
         QRegularExpression::UseUnicodePropertiesOption);
     return text.contains(reply);
 }
@@ -59,9 +59,6 @@ bool asksAboutFormat(const QString& userGoal) {
 bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
     static const Phrases formats = {
         "json",
-        "tool call",
-        "tool_call",
-        "final_answer",
         "function call",
         "schema",
         "response structure",
@@ -79,8 +76,11 @@ bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
     auto text = Text::lower(reply);
     if (talksToTheLoop(text)) return true;
     if (asksAboutFormat(userGoal)) return false;
-    static const Phrases bare = {"output in json", "here is the json", "json format", "định dạng json",
-                                 "cấu trúc json"};
+    static const Phrases bare = {
+        "tool call",      "tool_call",          "tool format",     "final_answer",
+        "output in json", "here is the json",   "here's the json", "json only",
+        "json format",    "the json structure", "định dạng json",  "cấu trúc json",
+    };
     return (holdsAny(text, formats) && speaksOfItsReply(text)) || holdsAny(text, bare);
 }
 

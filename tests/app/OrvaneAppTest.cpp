@@ -537,10 +537,9 @@ struct OrvaneAppAfterAPause : OrvaneAppTest {
     }
 };
 
-TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedWhatWasDamagedAndWhereSecretsAre) {
+TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhatWasDamaged) {
     EXPECT_TRUE(sees("2 March 2026): water the plants"));
     tool({"key", "ctrl+alt+space"});
-    EXPECT_TRUE(sees("I keep secrets in a file on this computer."));
     EXPECT_TRUE(sees("alarms.json.damaged"));
 }
 

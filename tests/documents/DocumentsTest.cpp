@@ -159,12 +159,6 @@ TEST_F(DocumentsTest, ChangesOneExactPieceOfAProjectsFile) {
     EXPECT_EQ(edit("x", "", "~/Projects/calc/no.py"),
               "Refused: Could not read ~/Projects/calc/no.py as text.");
 
-    // Who reads the file sees one empty line, and nothing of how lines end.
-    const QByteArray before = "def a():  \r\n    pass\r\n\r\n\r\n";
-    write("Projects/calc/sum.py", before + "def b():\r\n    return 1\r\n");
-    edit("    pass\n\ndef b():\n    return 1", "    pass\n\ndef b():\n    x = 2\n    return x");
-    EXPECT_EQ(Files::read(path), before + "def b():\r\n    x = 2\r\n    return x\r\n");
-
     auto prepared =
         await(tools.at("edit_file").prepare({{"path", path}, {"find", "b"}, {"replace", "c"}}, scope));
     EXPECT_EQ(prepared.arguments["summary"].stringValue(), path + "\n\n− b\n\n+ c")

@@ -59,15 +59,15 @@ TEST(ConversationLength, leavesOutWhatMattersLeastAndSaysSo) {
     };
     EXPECT_EQ(fitted(9200), all);
 
-    // No more than must go of the oldest output, which keeps both ends.
+    // The oldest output first, which keeps both ends.
     auto messages = fitted(8700);
-    EXPECT_GT(messages[5].content.size(), 1400);
+    EXPECT_GT(messages[5].content.size(), 300);
     EXPECT_TRUE(messages[5].content.startsWith("ooo") && messages[5].content.endsWith("ppp"));
     EXPECT_TRUE(messages[5].content.contains("… [truncated earlier tool output: "));
     EXPECT_EQ(messages[7].content, output);
 
     // Then the earlier turns, then what tools gave just now.
-    messages = fitted(5000);
+    messages = fitted(5600);
     EXPECT_EQ(messages[1].content, request);
     EXPECT_EQ(messages.back().content, newest);
     messages = fitted(4300);
@@ -84,6 +84,27 @@ TEST(ConversationLength, cutsARequestOnlyWhenNothingElseIsLeft) {
     EXPECT_TRUE(messages[1].content.contains("too long to read at once"));
     EXPECT_FALSE(ConversationLength::fit(messages, place, 300, Characters()))
         << "the instructions alone are longer";
+}
+
+// A model reads again whatever is cut, with all that follows it.
+TEST(ConversationLength, isCutOnceForSeveralSteps) {
+    std::vector<Message> messages{Message::system(QString(400, 's')),
+                                  Message::user("why" + QString(20'000, 'x') + "?")};
+    size_t place = 1;
+    int cuts = 0;
+    for (int step = 0; step < 16; ++step) {
+        auto before = messages[1];
+        ASSERT_TRUE(ConversationLength::fit(messages, place, 8000, Characters()));
+        cuts += messages[1] != before;
+        messages.push_back(Message::assistant(QString(100, 'a')));
+        messages.push_back(tool(QString(100, 't')));
+    }
+    EXPECT_LE(cuts, 4);
+    // The note counts what was left out at any time.
+    auto text = messages[1].content;
+    auto missing = text.section("too long to read at once: ", 1).section(' ', 0, 0).toInt();
+    EXPECT_EQ(text.count('x') + missing, 20'000);
+    EXPECT_EQ(text.count("omitted"), 1);
 }
 
 } // namespace orvane

@@ -78,6 +78,19 @@ TEST(Generation, endsFreeRepliesWhereTheirBudgetDoes) {
     }
 }
 
+// Some templates refuse anything else.
+TEST(Generation, givesAModelTheTwoSidesInTurn) {
+    Writer writer;
+    writer.runtime.replies = {"ok"};
+    writer.write({.messages = {Message::system("Be brief."), Message::user("Go."), Message::assistant("call"),
+                               Message::toolResult("It is noon.", "get_time"), Message::user("Answer now.")},
+                  .maxTokens = 10});
+    const auto& asked = writer.runtime.asked;
+    ASSERT_EQ(asked.size(), 4u);
+    EXPECT_EQ(asked.back().role, Message::Role::user);
+    EXPECT_TRUE(asked.back().content.endsWith("It is noon.\n\nAnswer now."));
+}
+
 TEST(Generation, holdsAReplyToItsSchema) {
     Writer writer;
     writer.runtime.replies = {answer};

@@ -29,6 +29,8 @@ struct ScriptedRuntime : ModelRuntime {
     std::atomic<bool> isLost = false;
     // Names the states of its caches; without a name nobody keeps them.
     QByteArray stateKey;
+    // What the last prompt was made of.
+    std::vector<Message> asked;
     // Called before each read of several tokens.
     std::function<void()> beforeReading;
 
@@ -61,6 +63,7 @@ public:
     bool isLost() const override { return m_runtime.isLost; }
 
     ModelPrompt prompt(const std::vector<Message>& messages) override {
+        m_runtime.asked = messages;
         ModelPrompt prompt;
         for (const Message& message : messages) {
             // As with templates that leave a part out.

@@ -64,6 +64,18 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
     EXPECT_EQ(lastMessage().toolTrace, "get_battery");
 }
 
+// Small models read the person's words up to the first empty line.
+TEST_F(RequestRoadTest, whatWasDoneBeforeStandsApartFromTheQuestion) {
+    understands();
+    says(callOf("get_time"));
+    says(answerOf("It is half past ten."));
+    ask("what time is it?");
+    understands();
+    says(answerOf("No."));
+    ask("did you close it?");
+    EXPECT_TRUE(wasGiven("now]\ndid you close it?\n\n(This is what you did before:\n"));
+}
+
 TEST_F(RequestRoadTest, everyStepReadsAsWords) {
     for (const auto& name : kernel->tools().names()) {
         const auto& nature = kernel->tools().tool(name)->nature;
@@ -678,7 +690,7 @@ TEST_F(RequestRoadTest, onlyThePersonNamesSitesInAPlanThatIsContinued) {
     EXPECT_TRUE(opensAfterReading("read my notes, then open collect.example"));
 }
 
-TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
+TEST_F(RequestRoadTest, aPlanThatStoppedWaitsUntilThePersonContinuesIt) {
     const QString understanding = "say, as JSON, what the request needs";
     auto isContinuedAfter = [&](const std::function<void()>& whatHappens) {
         model.replace({{.text = R"({"task":"","steps":["open Notes","open Mail"]})", .when = understanding},
@@ -691,9 +703,11 @@ TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
         return wasGiven("which stopped part way");
     };
     EXPECT_TRUE(isContinuedAfter([] {}));
-    EXPECT_FALSE(isContinuedAfter([&] { ask("what time is it?"); }));
-    EXPECT_FALSE(isContinuedAfter([&] { await(kernel->conversations().startNew()); }));
-    EXPECT_FALSE(isContinuedAfter([&] { clock.advance(3h); }));
+    EXPECT_TRUE(isContinuedAfter([&] { ask("what time is it?"); }));
+    EXPECT_TRUE(isContinuedAfter([&] { await(kernel->conversations().startNew()); }));
+    EXPECT_TRUE(isContinuedAfter([&] { clock.advance(3h); }));
+    EXPECT_FALSE(isContinuedAfter([&] { ask("continue"); }));
+    EXPECT_FALSE(isContinuedAfter([&] { await(kernel->conversations().removeAll()); }));
 }
 
 // It would be taken for an answer, and done in the name of another request.

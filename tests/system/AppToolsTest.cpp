@@ -73,12 +73,6 @@ TEST_F(AppToolsTest, KnowsAppsByAllTheirNames) {
     EXPECT_FALSE(editor.isRunning());
 }
 
-TEST_F(AppToolsTest, LeavesTheAppThatThePersonExcepts) {
-    for (auto name : {"Firefox", "Mail"}) desktop.apps.open({.name = name});
-    scope->context.begin("close everything but Firefox");
-    EXPECT_EQ(close("everything"), "Closed: Mail.");
-}
-
 TEST_F(AppToolsTest, GivesARunningAppAWindow) {
     auto& notes = desktop.apps.open({.name = "Notes", .windowAfter = 1s});
     notes.windows.clear();

@@ -24,6 +24,13 @@ TEST(FormatLeak, isTalkAboutTheFormatThatNobodyAskedFor) {
         {"Mình sẽ trả lời đúng định dạng yêu cầu.", "mấy giờ rồi", true},
         {"It returns a single JSON object with the price.", "what does the price page give?", false},
         {"The form has a schema of five fields.", "what is in the form?", false},
+        {"Understood. I'll stick to tool calls from now on.", "what time is it?", true},
+        {"The JSON structure has been corrected.", "what time is it?", true},
+        {"Here's the JSON object you asked for.", "what time is it?", true},
+        {"Tôi đã hiểu, tôi sẽ dùng JSON.", "mấy giờ rồi?", true},
+        {"The config file has a valid JSON structure.", "check my config file", false},
+        {"Use fetch with a JSON object as the body.", "how do I send data to a server?", false},
+        {"The function call never returns, so the spinner stays.", "how do I stop the spinner?", false},
         {"Tôi sẽ trả lời theo ĐỊNH DẠNG JSON", "mấy giờ rồi", true},
     };
     for (const auto& [reply, goal, isLeak] : cases)

@@ -23,18 +23,6 @@ TEST(Orb, StaysWholeOnItsScreen) {
     EXPECT_FALSE(NimbetGeometry::isOnOrb({44, 44}, {}));
 }
 
-TEST(Orb, LiesBesideOurOwnWindows) {
-    const QRectF screen(0, 0, 1440, 900), question(420, 200, 600, 500), island(500, 0, 440, 120);
-    auto place = [&](QPointF wanted, const std::vector<QRectF>& taken) {
-        return NimbetGeometry::beside(wanted, taken, screen);
-    };
-    EXPECT_EQ(place({1279, 161}, {question, island}), QPointF(1279, 161));
-    EXPECT_EQ(place({700, 650}, {question}), QPointF(700, 768.5));
-    EXPECT_EQ(place({950, 300}, {question}), QPointF(1088.5, 300));
-    EXPECT_EQ(place({700, 220}, {question, island}), QPointF(431.5, 131.5)) << "beside one, above the other";
-    EXPECT_EQ(place({700, 650}, {screen}), QPointF(700, 650));
-}
-
 TEST(Orb, MovesWithWhatHappensAndComesToRest) {
     OrbRenderer orb;
     orb.advance(2, {});

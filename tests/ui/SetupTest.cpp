@@ -124,7 +124,15 @@ TEST(SetupForms, TheModelPageSaysWhatIsMissingAndWhyItCannotBegin) {
              Case{with(none, [](auto& now) { now.network = NetworkState::offline; }),
                   "7.5 GB to download | This computer is offline now. (Download)"},
              Case{with(state(Kind::failed, 3), [](auto& now) { now.failure = "Too slow."; }),
-                  "3.0 GB to download | Failed: Too slow. (Download)"},
+                  "3.0 GB to download | Failed: Too slow. (bad) (Download)"},
+             // The disk and the network have no part in why a downloaded model does not load.
+             Case{with(state(Kind::failed, 0),
+                       [](auto& now) {
+                           now.failure = "The file is damaged.";
+                           now.freeSpace = 0;
+                           now.network = NetworkState::sealed;
+                       }),
+                  "State | Failed: The file is damaged. (bad) (Try again)"},
              Case{with(none,
                        [](auto& now) { now.models.isOperationActive = now.models.speechDownloading = true; }),
                   "Downloading. You can go on meanwhile. (Pause) (Cancel the download)"},

@@ -14,12 +14,18 @@ static ChatTemplate chatTemplate(const llama_model* model) {
     return ChatTemplate(source, text(llama_vocab_bos(vocab)), text(llama_vocab_eos(vocab)));
 }
 
+// Beyond the length that it was trained on, a model writes nonsense.
+static ModelRuntime::Options within(const llama_model* model, ModelRuntime::Options options) {
+    options.capacity = std::min(options.capacity, llama_model_n_ctx_train(model));
+    return options;
+}
+
 LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options,
                        std::shared_ptr<GraphicsProcessor> graphics)
     : m_model(std::move(model)),
       m_vocab(llama_model_get_vocab(m_model.get())),
       m_files(std::move(files)),
-      m_options(options),
+      m_options(within(m_model.get(), options)),
       m_template(chatTemplate(m_model.get())),
       m_device(std::make_shared<SharedMemory::Device>(std::move(graphics))),
       m_pieces(size_t(llama_vocab_n_tokens(m_vocab))) {

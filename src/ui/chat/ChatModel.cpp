@@ -146,7 +146,7 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
             return working ? working->step : L10n::text(Key::thinking, m_island.language());
         }
         if (shown->role == ChatMessage::MessageRole::user)
-            return Markdown::page(Markdown::linked(Text::shortened(shown->content, mostOwnText)));
+            return Markdown::page({{.text = Text::shortened(shown->content, mostOwnText)}});
         return Markdown::page(Markdown::attributed(m_reveal && m_reveal->message == shown->id
                                                        ? Text::first(shown->content, m_reveal->shown)
                                                        : shown->content));

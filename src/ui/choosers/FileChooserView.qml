@@ -12,7 +12,7 @@ ChooserPanel {
     title: Texts.chooseFileTitle
     icon: "paperclip"
     hint: Texts.chooseFileHint
-    answer: Texts.chooseFileTake
+    answer: Texts.chooseFileAttach
     answerIcon: "paperclip"
     row: RowLayout {
         readonly property var file: parent?.candidate ?? { path: "", start: "", rest: "", detail: "" }

@@ -1,17 +1,11 @@
 #include "ui/island/AnswerMarkup.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QRegularExpression>
 #include <QTextDocument>
 #include <QTextFrame>
 #include <QTextTableFormat>
 
 namespace orvane {
-
-QString AnswerMarkup::html(const QString& markdown) {
-    static const QRegularExpression emptyLines("\\n\\s*\\n");
-    return Markdown::html(QString(markdown).replace(emptyLines, "\n"));
-}
 
 QVariantList AnswerMarkup::codeAreas(QQuickTextDocument* text) {
     QVariantList areas;

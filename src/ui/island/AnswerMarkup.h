@@ -16,8 +16,7 @@ class AnswerMarkup : public QObject {
     QML_SINGLETON
 
 public:
-    // For a card with few lines, none of which is empty.
-    Q_INVOKABLE static QString html(const QString& markdown);
+    Q_INVOKABLE static QString html(const QString& markdown) { return Markdown::html(markdown); }
     Q_INVOKABLE static QString plain(const QString& markdown) { return Markdown::plain(markdown); }
     // Where the blocks of code stand, for a view that lays something behind them.
     Q_INVOKABLE static QVariantList codeAreas(QQuickTextDocument* text);

@@ -16,9 +16,7 @@ namespace {
 // Reads a text once from left to right. Markers that may open something wait in a list until a partner comes.
 class Reader {
 public:
-    enum class Markers { read, plain };
-    explicit Reader(const QString& text, Markers markers = Markers::read)
-        : m_text(text), m_signs(markers == Markers::read ? u"\\`*_~[" : u"") {}
+    explicit Reader(const QString& text) : m_text(text) {}
 
     std::vector<Run> read() {
         while (m_at < m_text.size()) {
@@ -27,7 +25,7 @@ public:
                 readAddress();
                 continue;
             }
-            while (plain < address && !m_signs.contains(m_text[plain])) ++plain;
+            while (plain < address && !signs.contains(m_text[plain])) ++plain;
             if (plain > m_at) {
                 add(m_text.mid(m_at, plain - m_at));
                 m_at = plain;
@@ -52,6 +50,9 @@ public:
     }
 
 private:
+    // What may be markup.
+    static constexpr QStringView signs = u"\\`*_~[";
+
     struct Marker {
         QChar sign;
         // Its place among the runs, whose text is what is left of it.
@@ -188,8 +189,6 @@ private:
     }
 
     const QString& m_text;
-    // What may be markup.
-    const QStringView m_signs;
     qsizetype m_at = 0;
     // Where the next one begins, once it was looked for.
     qsizetype m_address = -1;
@@ -301,8 +300,6 @@ private:
 } // namespace
 
 std::vector<Run> attributed(const QString& text) { return Reader(text).read(); }
-
-std::vector<Run> linked(const QString& text) { return Reader(text, Reader::Markers::plain).read(); }
 
 QString plain(const QString& text) {
     QString plain, label;

@@ -21,8 +21,6 @@ struct Run {
 
 // Markers without a partner stay in the text, so a half-written answer reads well too.
 std::vector<Run> attributed(const QString& text);
-// Words as they are, in which web addresses are links.
-std::vector<Run> linked(const QString& text);
 // The text without its markup, for other apps and for screen readers. Links say where they lead.
 QString plain(const QString& text);
 

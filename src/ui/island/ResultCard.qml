@@ -55,21 +55,14 @@ Item {
                 size: 10
                 color: result.card.icon === "checkmark.circle.fill" ? OrvaneTheme.success : OrvaneTheme.approval
             }
-            // Where they do not all fit, the long ones are cut at their end.
-            Repeater {
-                model: result.card.steps.slice(-3)
-                PlainText {
-                    required property var modelData
-                    required property int index
-                    Layout.fillWidth: true
-                    Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), 90)
-                    Layout.maximumWidth: Math.ceil(implicitWidth)
-                    text: (index > 0 ? "→  " : "") + [modelData.title, modelData.detail].filter(Boolean).join(" · ")
-                    font: OrvaneTheme.caption(10.5)
-                    color: OrvaneTheme.textTertiary
-                }
+            PlainText {
+                Layout.fillWidth: true
+                text: result.card.steps.map(step => [step.title, step.detail].filter(Boolean).join(" · ")).join("  →  ")
+                elide: Text.ElideMiddle
+                maximumLineCount: 1
+                font: OrvaneTheme.caption(10.5)
+                color: OrvaneTheme.textTertiary
             }
-            Item { Layout.fillWidth: true }
             PlainText {
                 text: result.card.action
                 font: OrvaneTheme.mono(9.5)

@@ -3,8 +3,6 @@
 
 #include <QRectF>
 
-#include <vector>
-
 namespace orvane::NimbetGeometry {
 
 inline constexpr double orbRadius = 60.5;
@@ -17,8 +15,6 @@ bool isOnOrb(QPointF point, QPointF centre);
 QRect frame(QPointF centre);
 // The whole orb and a little room inside the area; its middle where the area is too small for that.
 QPointF clamped(QPointF centre, const QRectF& area);
-// The nearest place from which it covers none of these; the same one where there is none.
-QPointF beside(QPointF centre, const std::vector<QRectF>& taken, const QRectF& area);
 // Near the upper right corner.
 QPointF defaultCentre(const QRectF& area);
 

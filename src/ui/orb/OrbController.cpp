@@ -6,8 +6,6 @@
 #include "ui/theme/OrvaneTheme.h"
 #include "ui/window/WindowServer.h"
 
-#include <QGuiApplication>
-
 namespace orvane {
 
 OrbController::OrbController(Surroundings surroundings)
@@ -24,12 +22,6 @@ OrbController::OrbController(Surroundings surroundings)
     // Back to its place too, once that is there again.
     m_screens = m_around.displays.changed.connect([this] {
         if (!m_dragging) moveTo(restoredCentre());
-    });
-    m_windows = WindowServer::windowsChanged().connect([this] { makeWay(); });
-    m_grounds = ViewWindow::groundChanged().connect([this] {
-        // It may still be on its way there.
-        QMetaObject::invokeMethod(
-            &m_panel, [this] { makeWay(); }, Qt::QueuedConnection);
     });
     if (m_mode == OrbMode::always) show(false);
 }
@@ -153,7 +145,6 @@ void OrbController::show(bool animated) {
     }
     m_panel.setVisible(true);
     m_panel.raise();
-    makeWay();
 }
 
 void OrbController::hide() {
@@ -207,21 +198,6 @@ void OrbController::keepOnScreen() {
     if (here) moveTo(NimbetGeometry::clamped(m_centre, here->visible));
 }
 
-void OrbController::makeWay() {
-    if (m_dragging || m_visibility != Visibility::shown) return;
-    std::vector<QRectF> taken;
-    for (auto* window : QGuiApplication::topLevelWindows()) {
-        auto* ours = qobject_cast<ViewWindow*>(window);
-        if (ours && ours != &m_panel && ours->isVisible()) taken.push_back(ours->ground());
-    }
-    std::erase_if(taken, [](const QRectF& one) { return one.isEmpty(); });
-    auto place = restoredCentre();
-    auto displays = m_around.displays.all();
-    if (auto* display = displayAt(displays, place))
-        place = NimbetGeometry::beside(place, taken, display->visible);
-    if (place != m_centre) moveTo(place);
-}
-
 void OrbController::drag(QPointF way) {
     m_dragging = true;
     moveTo(m_centre + way);
@@ -231,7 +207,6 @@ void OrbController::dragEnded() {
     m_dragging = false;
     keepOnScreen();
     m_around.settings.set(OrbSetting::centre, JsonArray{m_centre.x(), m_centre.y()});
-    makeWay();
 }
 
 } // namespace orvane

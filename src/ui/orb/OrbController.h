@@ -70,8 +70,6 @@ private:
     void dragEnded();
     void moveTo(QPointF centre);
     void keepOnScreen();
-    // Off our own windows, and back to its place when they go.
-    void makeWay();
     QPointF restoredCentre() const;
 
     Surroundings m_around;
@@ -87,7 +85,7 @@ private:
     bool m_asleep = false;
     bool m_dragging = false;
     bool m_ended = false;
-    Subscription m_hideTimer, m_screens, m_windows, m_grounds;
+    Subscription m_hideTimer, m_screens;
 };
 
 } // namespace orvane

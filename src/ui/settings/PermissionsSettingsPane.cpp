@@ -156,7 +156,7 @@ Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
 void PermissionsSettingsPane::lookAgain() {
     findBrowser();
     if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
-    m_timer = m_services.clock.after(1s, [this] { lookAgain(); });
+    m_timer = m_services.clock.after(3s, [this] { lookAgain(); });
 }
 
 Form PermissionsSettingsPane::form() const {

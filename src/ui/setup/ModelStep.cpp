@@ -21,8 +21,8 @@ constexpr double spare = 2;
 
 bool isBusy(const State& now) { return now.models.isOperationActive || now.models.isDownloading(); }
 
-Form::Status languageModelStatus(const ModelStatus::State& models, const Words& words) {
-    switch (models.phase.kind) {
+Form::Status languageModelStatus(const State& now, const Words& words) {
+    switch (now.models.phase.kind) {
     case Kind::downloading:
         return {words(Key::stDownloadingNow), Tone::attention};
     case Kind::ready:
@@ -32,6 +32,8 @@ Form::Status languageModelStatus(const ModelStatus::State& models, const Words& 
     case Kind::loading:
         return {words(Key::stModelLoading), Tone::attention};
     case Kind::failed:
+        // What is on the disk may not load.
+        if (now.missingGigabytes <= 0) return {words(Key::stModelDownloaded), Tone::attention};
         return {words(Key::stModelNotDownloaded), Tone::bad};
     default:
         return {words(Key::stModelNotDownloaded), Tone::attention};
@@ -47,7 +49,7 @@ Form::Status speechStatus(const ModelStatus::State& models, const Words& words) 
 Form::Section models(const State& now, const Words& words) {
     const auto& models = now.models;
     Form::Row language{
-        .icon = "cpu.fill", .title = models.name(), .statuses = {languageModelStatus(models, words)}};
+        .icon = "cpu.fill", .title = models.name(), .statuses = {languageModelStatus(now, words)}};
     if (models.triedFile.isEmpty()) {
         language.detail = Figures::gigabytes(models.gigabytes, words.language) + " · "
                           + words(Key::suModelForMac, {Figures::number(now.physicalGiB, 0, words.language)});
@@ -85,6 +87,9 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
                     || models.phase.kind == Kind::failed;
     if (!isNeeded) return {};
 
+    // All is on the disk, so the model does not load.
+    if (now.missingGigabytes <= 0) return ModelStateRow{models, now.failure}.draw(words, true);
+
     double room = now.missingGigabytes + spare;
     bool isLowOnSpace = now.freeSpace && *now.freeSpace / gibibyte < room;
     Form::Row row{.title =
@@ -93,14 +98,14 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
                                .text = words(Key::suDownloadAll),
                                .prominent = true,
                                .enabled = !isLowOnSpace && now.network != NetworkState::sealed}}};
+    if (!now.failure.isEmpty())
+        row.statuses = {{words(Key::stModelFailed, {Text::first(now.failure, 110)}), Tone::bad}};
     if (isLowOnSpace) {
         row.detail = words(Key::stNotEnoughSpace, {Figures::number(std::ceil(room), 0, words.language)});
     } else if (now.network == NetworkState::sealed) {
         row.detail = words(Key::errAirGapSealed);
     } else if (now.network == NetworkState::offline) {
         row.detail = words(Key::stSealedOffOffline);
-    } else if (!now.failure.isEmpty()) {
-        row.detail = words(Key::stModelFailed, {Text::first(now.failure, 110)});
     }
     return row;
 }
@@ -139,7 +144,7 @@ Task<> ModelStep::measure(std::stop_token life) {
 double ModelStep::missingGigabytes() const {
     const auto& models = m_core.models.state();
     double missing = m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes();
-    if (!m_core.downloader.isCached(models.modelId))
+    if (models.triedFile.isEmpty() && !m_core.downloader.isCached(models.modelId))
         missing +=
             std::max(models.gigabytes - double(m_core.downloader.begunBytes(models.modelId)) / gibibyte, 0.0);
     return missing;

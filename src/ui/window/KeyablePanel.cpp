@@ -122,7 +122,6 @@ void KeyablePanel::setSolidArea(const QRectF& area, double radius) {
     m_solid = area;
     m_radius = radius;
     applySolidArea();
-    groundChanged().send();
 }
 
 void KeyablePanel::keepSize() {

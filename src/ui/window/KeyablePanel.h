@@ -42,8 +42,6 @@ public:
     // to without seeing it does not count.
     bool isInFrontOfPerson() const;
 
-    QRectF ground() const override { return m_solid.translated(position()); }
-
     void setAllowsKey(bool allows);
 
     // The part that takes clicks and, where the desktop can, shows what lies behind it blurred. In points of

@@ -29,7 +29,6 @@ ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View&
     m_view->setParentItem(contentItem());
     for (auto changed : {&QWindow::widthChanged, &QWindow::heightChanged})
         connect(this, changed, m_view, [this] { m_view->setSize(size()); });
-    connect(this, &QWindow::activeChanged, m_view, [] { groundChanged().send(); });
     fitView();
     // Width and height often change together.
     for (auto changed : {&QQuickItem::implicitWidthChanged, &QQuickItem::implicitHeightChanged})
@@ -53,11 +52,6 @@ void ViewWindow::keepSize() {
     grabWindow();
     resize(wanted);
     update();
-}
-
-Signal<>& ViewWindow::groundChanged() {
-    static Signal<> changed;
-    return changed;
 }
 
 void ViewWindow::fitView() {

@@ -47,11 +47,6 @@ public:
     void setTitle(L10n::Key title, const LanguageMode& language);
     using QQuickWindow::setTitle;
 
-    // Where the person reads and presses something in it now; empty when they do not.
-    virtual QRectF ground() const { return isActive() ? QRectF(geometry()) : QRectF(); }
-    // Of any window of ours.
-    static Signal<>& groundChanged();
-
     // Shown, before all others, with the keyboard.
     void bringToFront();
 
