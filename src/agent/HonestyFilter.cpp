@@ -212,7 +212,7 @@ std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const
     if (isQuestion(read.task) && !Text::lower(read.task).contains(polite))
         return "they ask something, and this changes something";
     if (tool.proves.contains(Deed::memory)) return {};
-    static const auto on = pattern("on|back|bật"), off = pattern("off|tắt");
+    static const auto on = pattern("(?:turn|switch) on|on(?: again)?$|bật"), off = pattern("off|tắt");
     auto task = Text::lower(read.task);
     auto turnsOn = call.arguments["on"].boolValue();
     if (turnsOn && task.contains(on) != task.contains(off) && task.contains(off) == *turnsOn)

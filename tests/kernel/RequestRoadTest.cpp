@@ -756,7 +756,7 @@ TEST_F(RequestRoadTest, theModelKnowsWhatIsToBeTriedAgain) {
     EXPECT_TRUE(wasGiven("(This request was stopped and is not finished.)"));
 }
 
-TEST_F(RequestRoadTest, aQuestionWithinAPlanIsOneWhateverStandsBelowIt) {
+TEST_F(RequestRoadTest, aQuestionWithinAPlanStandsAlone) {
     std::optional<AgentEvent::Answer> answer;
     auto watching = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         if (auto* one = std::get_if<AgentEvent::Answer>(&event)) answer = *one;
@@ -766,10 +766,9 @@ TEST_F(RequestRoadTest, aQuestionWithinAPlanIsOneWhateverStandsBelowIt) {
     says(callOf("open_app", {{"name", "Notes"}}));
     says(callOf("mark_step", {{"step", 1}}));
     says(answerOf("Which list do you mean?"));
-    says(answerOf("Which list do you mean?"));
     ask("open Notes and add the list");
     ASSERT_TRUE(answer);
-    EXPECT_TRUE(answer->text.startsWith("Which list do you mean?\n\n")) << qPrintable(answer->text);
+    EXPECT_EQ(answer->text, "Which list do you mean?");
     EXPECT_TRUE(answer->asksBack);
     EXPECT_EQ(trace.records().back().outcome, "asked");
     EXPECT_TRUE(await(kernel->memory().episodes(9)).empty()) << "a question is nothing to remember";
