@@ -30,6 +30,7 @@ namespace {
 
 constexpr Duration longestStep = 120s;
 constexpr int longestCall = 512;
+constexpr auto planRemark = "(steps of the plan are not done)";
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
 QString answerIn(const JsonObject& arguments) {
@@ -533,11 +534,11 @@ const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
         {"(blocked JSON-format meta reply)", 1, &AgentLoop::isNoAnswer},
         {"(corrected base-model vendor boilerplate to Orvane OS identity)", 1, &AgentLoop::isSomebodyElse},
         {"(the email asked for is not finished)", 3, &AgentLoop::letterIsUnfinished},
-        {"(steps of the plan are not done)", 1, &AgentLoop::planIsUnfinished},
+        {planRemark, 1, &AgentLoop::planIsUnfinished},
         {"(an answer claimed a send that did not happen in this request)", 1, &AgentLoop::claimsSend},
-        {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsDeed},
-        {"(blocked unverified side-effect claim)", 1, &AgentLoop::claimsAnything},
-        {"(an answer to which no tool was called)", 1, &AgentLoop::calledNothing},
+        {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsDeed, true},
+        {"(blocked unverified side-effect claim)", 1, &AgentLoop::claimsAnything, true},
+        {"(an answer to which no tool was called)", 1, &AgentLoop::calledNothing, true},
         {"(an answer named an address from nowhere)", 1, &AgentLoop::namesUnknownAddress},
         {"(an answer in the wrong language)", 2, &AgentLoop::isInOtherLanguage},
     };
@@ -573,8 +574,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
         auto message = (this->*objection.test)(answer);
         if (!message || ++m_told[objection.remark] > objection.limit) continue;
         say(objection.remark);
-        // The tool for it may be one that the understanding left out.
-        show({});
+        if (objection.wantsTool) show({});
         co_return sendBack(reply, *message);
     }
     // What only looks like a leak has had its warning; an honest answer about formats must get through.
@@ -678,7 +678,7 @@ std::optional<QString> AgentLoop::letterIsUnfinished(const QString&) {
 // A model that insists may have been given steps that nobody asked for.
 std::optional<QString> AgentLoop::planIsUnfinished(const QString&) {
     auto& plan = m_scope->part<TaskPlan>();
-    if (!m_isOpen && m_told.contains("(steps of the plan are not done)")) plan.believe();
+    if (!m_isOpen && m_told.contains(planRemark)) plan.believe();
     return m_isOpen ? std::nullopt : plan.unfinishedNudge();
 }
 

@@ -52,12 +52,14 @@ private:
     Task<> callOwnTool(Reply reply, ToolCall call);
     void completePlan(const QString& answer);
 
-    // What speaks against an answer: a remark for those who watch, how often the model is told, and a test that gives what it
-    // is told.
+    // What speaks against an answer: a remark for those who watch, how often the model is told, and a test that gives the text
+    // for the model.
     struct Objection {
         const char* remark;
         int limit;
         std::optional<QString> (AgentLoop::*test)(const QString& answer);
+        // The tool that is missing may be one that the understanding left out: all are shown from then on.
+        bool wantsTool = false;
     };
     static const std::vector<Objection>& objections();
     std::optional<QString> isNoAnswer(const QString& answer);
