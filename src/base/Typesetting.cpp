@@ -36,11 +36,13 @@ QString Typesetting::written(const QString& text, Position position, QStringView
     if (isNumber && (after.startsWith(u'/') || after.startsWith(u'\u2044')))
         return (followsNumber ? " " : "") + text;
     // The cents of a price, as on its tag in a shop.
-    static const QRegularExpression price(R"([$€£¥]\s?\d[\d.,]*$)"), currency(R"(^\s*[$€£¥])");
+    static const QRegularExpression price(R"([$€£¥]\s?\d[\d.,]*$)"), currency(R"(^\s*[$€£¥])"),
+        thousands(R"(\.\d{3}$)");
     bool isPrice =
         isNumber && text.size() == 2 && followsNumber
         && (price.match(before.toString()).hasMatch() || currency.match(after.toString()).hasMatch());
-    return isPrice ? "." + text : written(text, position, before);
+    if (!isPrice) return written(text, position, before);
+    return (thousands.match(before.toString()).hasMatch() ? "," : ".") + text;
 }
 
 } // namespace orvane

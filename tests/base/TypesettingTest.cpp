@@ -12,6 +12,7 @@ TEST(Typesetting, KeepsEachNumberAsItIsSeen) {
         {"10<sup>6</sup> m<SUP>2</SUP>, 10<sup>&minus;3</sup>", "10⁶ m², 10⁻³"},
         {"H<sub>2</sub>O, log<sub>10</sub>5, the 1<sup>st</sup>", "H2O, log₁₀5, the 1st"},
         {"3<sup>1</sup>/<sub>2</sub> cups for $19<sup>99</sup>", "3 1/2 cups for $19.99"},
+        {"€1.450<sup>00</sup>, 1.450<sup>50</sup> €", "€1.450,00, 1.450,50 €"},
         {"<del>99</del>79, <s>Was 5</s> 9<strike>9</strike>7", "79, 97"},
         // Links side by side are no notes, and what never ends is no element.
         {"<a>1</a><a>2</a> <sup>3", "1 2 3"},
