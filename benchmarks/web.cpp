@@ -78,6 +78,7 @@ int main(int argc, char** argv) {
         {"numbers that never end", "&#1"},
         {"line breaks", "<br>\n"},
         {"tables in tables", "<table><tr><td>x"},
+        {"rows in rows", "<div role=row><p role=cell>x"},
         {"cells over many others", "<tr><td rowspan=50 colspan=50>x"},
         {"hidden, and never closed", "<div hidden>"},
         {"raised numbers", "1<sup>2</sup>"},

@@ -110,6 +110,8 @@ Kind kindOf(quint64 name) {
 
 struct Tag {
     quint64 name = 0;
+    // The element of a table that it stands for: a row of other elements is a table of its own.
+    quint64 role = 0;
     Kind kind = Kind::separates;
     bool closes = false, isHidden = false;
     int columns = 1, rows = 1;
@@ -124,6 +126,11 @@ struct Tag {
         if (is(u"open") && name == named("dialog")) isHidden = false;
         if (is(u"colspan")) columns = std::clamp(value.toInt(), 1, 50);
         if (is(u"rowspan")) rows = std::clamp(value.toInt(), 1, 50);
+        if (is(u"role") && name != named("tr")) {
+            if (value == u"row") role = named("table");
+            for (QStringView cell : {u"cell", u"gridcell", u"columnheader", u"rowheader"})
+                if (value == cell) role = named("td");
+        }
         if (!is(u"style")) return;
         auto style = value.toString().remove(u' ').toLower();
         for (QStringView hiding : {u"display:none", u"visibility:hidden", u"line-through"})
@@ -178,6 +185,9 @@ private:
         bool givesShape = false;
         // By column: what reaches down into the next rows.
         std::map<qsizetype, Cell> above;
+        // The element that is the table, and how many of that name are open.
+        quint64 name = named("table");
+        int depth = 1;
     };
     struct Part {
         std::vector<qsizetype> open;
@@ -265,7 +275,7 @@ private:
             m_omittedFrom = m_at;
             m_depth = 1;
             if (tag.kind != Kind::struck && tag.kind != Kind::inText) separate();
-        } else if (tag.kind == Kind::inText) {
+        } else if (findRole(tag); tag.kind == Kind::inText && tag.role == 0) {
             readInText(tag, begin);
         } else if (tag.name == named("sup") || tag.name == named("sub")) {
             if (tag.closes)
@@ -323,19 +333,27 @@ private:
         if (isLink) m_link = tag.closes ? -1 : m_text.size();
     }
 
+    // The end of a row does not say that it is one.
+    void findRole(Tag& tag) {
+        if (m_tables.empty() || m_tables.back().name != tag.name || tag.role == named("table")) return;
+        if ((m_tables.back().depth += tag.closes ? -1 : 1) == 0) tag.role = named("table");
+    }
+
     void readBlock(const Tag& tag) {
         // What holds a block is no mark, and other text may be counted from here on.
         m_link = m_shifted = -1;
-        bool isTable = tag.name == named("table"), isRow = tag.name == named("tr");
+        auto name = tag.role != 0 ? tag.role : tag.name;
+        bool isTable = name == named("table"), isRow = name == named("tr");
         if (isTable && !tag.closes && !m_tables.empty()) m_tables.back().givesShape = true;
         if (isRow || (isTable && tag.closes)) endRow();
         if (isTable && tag.closes && !m_tables.empty()) m_tables.pop_back();
         if ((isTable && !tag.closes) || (isRow && m_tables.empty())) m_tables.emplace_back();
+        if (isTable && !tag.closes) m_tables.back().name = tag.name;
         if (tag.name == named("pre")) m_keepsLines = !tag.closes;
         if (tag.name == named("article")) hold(m_article, tag.closes);
         if (tag.name == named("main")) hold(m_main, tag.closes);
         separate(tag.kind == Kind::endsLine && (tag.closes || tag.name == named("br")));
-        bool isCell = tag.name == named("td") || tag.name == named("th");
+        bool isCell = name == named("td") || name == named("th");
         if (isTable) m_opensCell = false;
         if (!isCell || tag.closes || m_tables.empty()) return;
         m_tables.back().cells.push_back({tag.columns, tag.rows});

@@ -60,6 +60,13 @@ TEST(HTMLTextTest, ShowsWhatAPageShows) {
         // A table that only gives the page its shape.
         {"<table><tr><td>Home<br>Prices<td><table><tr><td>Tea<td>£4</table>Welcome</table>",
          "Home\nPrices\nTea | £4\nWelcome"},
+        // Rows of other elements, and real ones that say what they are.
+        {"<a role=row><b role=rowheader>Tea</b><b role=cell></b><b role=gridcell>£4</b></a>Cake",
+         "Tea |  | £4\nCake"},
+        {"<div role=row><div role=cell><div>Tea</div>a pot</div><div role=cell>£4</div></div><div>Cake",
+         "Tea a pot | £4\nCake"},
+        {"<table><tr role=row><td role=cell rowspan=2>Tea<!x></><td>£4<tr role=row><td>£5</table>",
+         "Tea | £4\nTea | £5"},
         // What nobody sees.
         {"<!-- <p>999</p> --><p hidden>999</p><ul style='display: none'><li>999<ul></ul></ul>£9", "£9"},
         {"<i data-tip=\"<b>999</b>\">£9</i><script>'<p>999'</script><dialog>999</dialog>", "£9"},
