@@ -216,9 +216,12 @@ Task<> VoiceInput::consider(Samples utterance) {
     }
     SpeechEngine::Heard heard;
     try {
-        auto hearing =
-            m_ahead ? outcome(*std::exchange(m_ahead, {}), stop) : hearRequest(std::move(utterance), stop);
+        bool isAhead = m_ahead.has_value();
+        auto hearing = isAhead ? outcome(*std::exchange(m_ahead, {}), stop) : hearRequest(utterance, stop);
         heard = co_await std::move(hearing);
+        // The whole sound can tell what its beginning did not.
+        if (isAhead && heard.text.trimmed().isEmpty())
+            heard = co_await hearRequest(std::move(utterance), stop);
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] It could not be transcribed: " + error.description);
         throwIfStopped(stop);

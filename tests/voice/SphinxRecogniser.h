@@ -28,10 +28,11 @@ private:
     public:
         Model(const std::vector<QString>& sentences, bool isSmall) {
             const std::string folder = "/usr/share/pocketsphinx/model/en-us";
-            m_config =
-                cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
-                            (folder + "/cmudict-en-us.dict").c_str(), "-remove_noise", "no",
-                            "-remove_silence", "no", "-kws_threshold", isSmall ? "1e-40" : "1e-20", nullptr);
+            m_config = cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
+                                   (folder + "/cmudict-en-us.dict").c_str(), "-remove_noise", "no",
+                                   // With its usual, narrow search it loses a sentence now and then.
+                                   "-remove_silence", "no", "-beam", "1e-100", "-pbeam", "1e-100", "-wbeam",
+                                   "1e-80", "-kws_threshold", isSmall ? "1e-40" : "1e-20", nullptr);
             m_decoder = ps_init(m_config);
             ps_add_word(m_decoder, "orvane", "AO R V EY N", true);
             ps_add_word(m_decoder, "oi", "OY", true);

@@ -123,6 +123,9 @@ TEST_F(VoiceRoadTest, aSpokenRequestIsDoneAndAnswered) {
     ASSERT_TRUE(runUntil([&] { return replies->isSpeaking.get(); }));
     EXPECT_EQ(asked, std::vector<QString>{"what time is it"});
     ASSERT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }));
+    // What was said last is still on its way to the listener.
+    auto second = listening.bytesAvailable() + 16'000 * qint64(sizeof(float));
+    ASSERT_TRUE(runUntil([&] { return listening.bytesAvailable() >= second; }));
     listening.kill();
     listening.waitForFinished();
     auto bytes = listening.readAllStandardOutput();
