@@ -759,8 +759,9 @@ TEST_F(LinuxPlatformTest, HearsAsSoonAsThereIsASoundService) {
     await(computer.microphone.start({.voiceProcessing = true},
                                     [&](const Samples& samples) { heard += int(samples.size()); }));
     EXPECT_TRUE(runUntil([&] { return heard > 0; })) << "also where there is nothing to speak with";
+    int before = changes;
     service.kill();
-    EXPECT_TRUE(runUntil([&] { return changes == 2; })) << "it has gone";
+    EXPECT_TRUE(runUntil([&] { return changes > before; })) << "it has gone";
     computer.microphone.stop();
     qunsetenv("PULSE_SERVER");
 }
