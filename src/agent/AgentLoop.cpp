@@ -569,6 +569,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
         if (didItsWork) co_return std::nullopt;
     }
     if (!m_isOpen) completePlan(answer);
+    m_doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
     for (const auto& objection : objections()) {
         if (isLastStep()) break;
         auto message = (this->*objection.test)(answer);
@@ -682,21 +683,19 @@ std::optional<QString> AgentLoop::planIsUnfinished(const QString&) {
     return m_isOpen ? std::nullopt : plan.unfinishedNudge();
 }
 
-std::optional<QString> AgentLoop::claimsSend(const QString& answer) {
-    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
-    return doubt && doubt->isSend() ? std::optional(HonestyFilter::objection(*doubt, m_scope)) : std::nullopt;
+std::optional<QString> AgentLoop::claimsSend(const QString&) {
+    return m_doubt && m_doubt->isSend() ? std::optional(HonestyFilter::objection(*m_doubt, m_scope))
+                                        : std::nullopt;
 }
 
-std::optional<QString> AgentLoop::claimsDeed(const QString& answer) {
-    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
-    return doubt && !doubt->names.isEmpty() ? std::optional(HonestyFilter::objection(*doubt, m_scope))
-                                            : std::nullopt;
+std::optional<QString> AgentLoop::claimsDeed(const QString&) {
+    return m_doubt && !m_doubt->names.isEmpty() ? std::optional(HonestyFilter::objection(*m_doubt, m_scope))
+                                                : std::nullopt;
 }
 
-std::optional<QString> AgentLoop::claimsAnything(const QString& answer) {
-    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
-    if (!doubt || doubt->isSend() || !doubt->names.isEmpty()) return {};
-    return HonestyFilter::objection(*doubt, m_scope);
+std::optional<QString> AgentLoop::claimsAnything(const QString&) {
+    if (!m_doubt || m_doubt->isSend() || !m_doubt->names.isEmpty()) return {};
+    return HonestyFilter::objection(*m_doubt, m_scope);
 }
 
 // "The battery is at 87 %": only a tool can know it.
@@ -721,8 +720,7 @@ std::optional<QString> AgentLoop::namesUnknownAddress(const QString& answer) {
         || std::ranges::all_of(RequestWords::emails(answer), isKnown))
         return {};
     return "That address stands in nothing that you were told. Give the one that you were told, or say that "
-           "you do not know "
-           "it.";
+           "you do not know it.";
 }
 
 // A text may be wanted in any language.
@@ -773,7 +771,7 @@ bool AgentLoop::repeatsInstructions(const QString& answer) const {
                           [&](const Message& message) {
                               return message.role == Message::Role::user
                                      && (message.content.contains(words)
-                                         || words.contains(message.content.first(shortAnswer)));
+                                         || words.contains(message.content.left(shortAnswer)));
                           });
 }
 

@@ -122,6 +122,8 @@ private:
 
     // The answer in hand asks the person something, or says what was not done.
     bool m_isOpen = false;
+    // What it reports though no tool did it.
+    std::optional<HonestyFilter::Doubt> m_doubt;
     // How often the model was told of each objection, and which e-mail nudges.
     std::map<QString, int> m_told;
     std::set<QString> m_nudges;
