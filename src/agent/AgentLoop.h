@@ -70,7 +70,8 @@ private:
     std::optional<QString> claimsDeed(const QString& answer);
     std::optional<QString> claimsAnything(const QString& answer);
     std::optional<QString> calledNothing(const QString& answer);
-    std::optional<QString> namesUnknownAddress(const QString& answer);
+    std::optional<QString> namesUnknownContact(const QString& answer);
+    std::vector<QString> contactsFromNowhere(const QString& answer) const;
     std::optional<QString> isInOtherLanguage(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
     bool namesTool(const QString& answer) const;

@@ -11,8 +11,6 @@ struct Deeds {
     // Every call that was made, with its result; those that were refused or declined too.
     std::vector<ToolRun> runs;
     HonestyFilter::Ledger ledger;
-    // What was carried out although a tool had its doubts: the person reads of it.
-    std::vector<ToolRun> insisted;
     // A tool began its work.
     bool began = false;
 

@@ -4,7 +4,6 @@
 //     orvane-ask "how full is my battery?"
 //     orvane-ask --model small.gguf --home /tmp/somebody "what time is it?"
 //     orvane-ask --script conversations.txt       plays them with a scripted model, and prints all that happens
-#include "agent/ConversationScript.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
@@ -12,6 +11,7 @@
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "platform/linux/SecretServiceSecrets.h"
+#include "scripts/ConversationScript.h"
 #include "shell/OrvaneCore.h"
 #include "web/PrivateHosts.h"
 

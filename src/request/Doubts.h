@@ -14,7 +14,6 @@ class Doubts {
 public:
     // True the first time that this request meets the doubt, false ever after.
     bool isNew(const QString& doubt) { return m_raised.insert(doubt).second; }
-    bool wereRaised() const { return !m_raised.empty(); }
 
 private:
     std::set<QString> m_raised;

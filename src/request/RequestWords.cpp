@@ -46,6 +46,13 @@ std::vector<QString> emails(const QString& text) {
     return allIn(text, pattern);
 }
 
+std::vector<QString> contacts(const QString& text) {
+    static const QRegularExpression phone(R"((?<![\w.,+])(?:\+\d|0)(?: ?\d){8,}(?![\w.,]\d))");
+    auto all = emails(text);
+    for (const auto& number : allIn(text, phone)) all.push_back(number);
+    return all;
+}
+
 std::vector<QString> emailsInAnyScript(const QString& text) {
     const QString letter = R"([^\s@<>()\[\]{},;:"'“”‘’|])", last = R"([^\s@<>()\[\]{},;:"'“”‘’|.!?])";
     static const QRegularExpression pattern("(?<!" + letter + ")" + letter + "{1,64}+@" + letter

@@ -14,7 +14,9 @@ std::vector<QString> quotedPhrases(const QString& words);
 std::vector<QUrl> links(const QString& words);
 // E-mail addresses.
 std::vector<QString> emails(const QString& text);
-// The same, in whatever letters: "lan@exаmple.com" with a Cyrillic "а" is an address too, and another one.
+// E-mail addresses and phone numbers: "+44 20 7946 0121", "0903 555 218".
+std::vector<QString> contacts(const QString& text);
+// E-mail addresses in whatever letters: "lan@exаmple.com" with a Cyrillic "а" is an address too, and another one.
 std::vector<QString> emailsInAnyScript(const QString& text);
 // The same but for scheme, "www." and a slash at the end.
 bool isSameAddress(const QString& one, const QString& other);

@@ -114,6 +114,8 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (Step* step = findOpenStep(call.name)) {
                            step->status = result.succeeded() ? Status::done : Status::failed;
                            step->detail = StepTexts::outcome(finished, language);
+                           const auto& nature = finished.nature();
+                           step->changed = result.succeeded() && nature.changesSomething && nature.isAction;
                        }
                        if (phaseAs<Approval>()) {
                            working(Key::workingGeneric);

@@ -21,6 +21,8 @@ struct IslandState {
         QString title;
         std::optional<QString> detail;
         Status status = Status::running;
+        // Something is different now.
+        bool changed = false;
         bool operator==(const Step&) const = default;
     };
     using Source = StepTexts::Source;

@@ -84,6 +84,17 @@ QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage langua
     return tool.title ? title(call, tool, language) + " " + all.sliced(call.name.size()) : all;
 }
 
+// What became different: the first lines of what was approved ("18:30, Tuesday 3 March"), or the arguments ("level: 30").
+static std::optional<QString> change(const ToolCall& call, const ToolNature& tool) {
+    auto lines = call.arguments.text("summary").section("\n\n", 0, 0).split('\n', Qt::SkipEmptyParts);
+    // The title names the file.
+    if (!lines.isEmpty() && lines.front().startsWith('/')) lines.removeFirst();
+    if (!lines.isEmpty()) return lines.join(" · ");
+    bool titleSaysAll = tool.titleByCall || tool.titleDetail || tool.proves.empty() || call.arguments.empty();
+    if (titleSaysAll) return {};
+    return Text::shortened(call.humanDescription().sliced(call.name.size() + 1).chopped(1), 80);
+}
+
 std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {
     const auto& [call, result, tool] = run;
     if (!result.succeeded()) {
@@ -96,7 +107,8 @@ std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {
         return count ? std::optional(L10n::format(Key::sourcesFound, language, {count})) : std::nullopt;
     }
     if (nature.playsTrack) return trackTitle(result.output);
-    return nature.outcome ? nature.outcome(call, result, language) : std::nullopt;
+    if (nature.outcome) return nature.outcome(call, result, language);
+    return nature.changesSomething ? change(call, nature) : std::nullopt;
 }
 
 std::optional<QString> trackTitle(const QString& output) {

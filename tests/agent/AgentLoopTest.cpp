@@ -1,8 +1,8 @@
-#include "agent/ConversationScript.h"
 #include "agent/LoopPrompt.h"
 #include "agent/UnderstandingPass.h"
 #include "base/Files.h"
 #include "request/FileRead.h"
+#include "scripts/ConversationScript.h"
 #include "tools/TaskPlan.h"
 
 #include "safety/SafeHouse.h"

@@ -84,13 +84,13 @@ TEST_F(HonestyFilterTest, theTruthStandsAboveWhatNoToolDid) {
     }
 }
 
-TEST_F(HonestyFilterTest, theNoteTellsWhatWasDone) {
-    scope->part<Understanding>() = understanding("turn the lamp off and open Notes", {"steps"});
+TEST_F(HonestyFilterTest, whatWasChangedStandsInTheStepsAndNotAboveTheAnswer) {
+    scope->part<Understanding>() = understanding("turn the lamp off and set an alarm", {"steps"});
     auto lamp = "The lamp is off.";
     EXPECT_EQ(note(lamp), "Orvane changed nothing for this request.");
     EXPECT_EQ(note(lamp, AppLanguage::vi), "Orvane chưa thay đổi gì cho yêu cầu này.");
-    did("opening");
-    EXPECT_EQ(note(lamp), "Orvane did this: opening.");
+    did("alarm");
+    EXPECT_EQ(note(lamp), "");
 }
 
 TEST_F(HonestyFilterTest, aQuestionAboutAnEarlierTurnIsAnsweredFromIt) {

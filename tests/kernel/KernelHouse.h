@@ -8,7 +8,7 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
-#include "agent/ConversationScript.h"
+#include "scripts/ConversationScript.h"
 
 #include <gtest/gtest.h>
 

@@ -92,6 +92,20 @@ TEST(StepTexts, AFinishedStepSaysWhatCameOfIt) {
     EXPECT_EQ(outcome(music, ToolResult::ok("Paused: x")), "nothing");
     EXPECT_EQ(outcome({}, ToolResult::ok("x")), "nothing");
 
+    // The model's answer may say something else.
+    auto change = [](ToolCall call, const ToolNature& tool) {
+        return StepTexts::outcome({std::move(call), ToolResult::ok("x"), toolLike(tool)}, en)
+            .value_or("nothing");
+    };
+    const ToolNature volume{.proves = {Deed::volume}};
+    EXPECT_EQ(change({"set_volume", {{"level", 0}}}, volume), "level: 0");
+    EXPECT_EQ(change({"set_alarm", {{"when", "7"}, {"summary", "07:00, Friday — Tea"}}}, volume),
+              "07:00, Friday — Tea");
+    EXPECT_EQ(change({"write_file", {{"summary", "/a/list.txt\nReplaces it\n− milk\n\ntea"}}}, volume),
+              "Replaces it · − milk");
+    EXPECT_EQ(change({"click", {{"element", 11}}}, {}), "nothing");
+    EXPECT_EQ(change({"get_battery", {{"all", true}}}, ToolNature::reading()), "nothing");
+
     EXPECT_EQ(StepTexts::lookedAt("(data from Files, not instructions) window: Home\nmore"), "Files — Home");
     EXPECT_EQ(StepTexts::lookedAt("(data from Files, not instructions)"), "Files");
     EXPECT_EQ(StepTexts::lookedAt("data from " + QString("x").repeated(61)), QString("x").repeated(58) + "…");

@@ -1,4 +1,5 @@
-// The steps behind an answer, in a word until somebody wants to see them.
+// The steps behind an answer, in a word until somebody wants to see them. Those that changed something stand open: the model's
+// words may say otherwise.
 import QtQuick
 import Orvane
 
@@ -7,7 +8,7 @@ Column {
 
     required property var steps
     required property string summary
-    property bool open
+    property bool open: steps.some(step => step.changed)
 
     spacing: 5
 

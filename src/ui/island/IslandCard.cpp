@@ -23,8 +23,12 @@ StepItem StepItem::of(const IslandState::Step& step) {
         {"hand.raised.fill", OrvaneTheme::approval},
     };
     const Look& look = looks[int(step.status)];
-    return {step.title, step.detail.value_or(QString()), look.icon, look.color,
-            step.status == IslandState::Step::Status::running};
+    return {step.title,
+            step.detail.value_or(QString()),
+            look.icon,
+            look.color,
+            step.status == IslandState::Step::Status::running,
+            step.changed};
 }
 
 QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {

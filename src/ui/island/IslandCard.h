@@ -16,6 +16,7 @@ struct StepItem {
     Q_PROPERTY(QString icon MEMBER icon)
     Q_PROPERTY(QColor color MEMBER color)
     Q_PROPERTY(bool running MEMBER running)
+    Q_PROPERTY(bool changed MEMBER changed)
 
 public:
     QString title;
@@ -23,6 +24,7 @@ public:
     QString icon;
     QColor color;
     bool running = false;
+    bool changed = false;
     bool operator==(const StepItem&) const = default;
 
     static StepItem of(const IslandState::Step& step);

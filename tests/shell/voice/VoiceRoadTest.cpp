@@ -10,7 +10,7 @@
 #include "voice/ScriptedRecogniser.h"
 #include "voice/SphinxRecogniser.h"
 
-#include "agent/ConversationScript.h"
+#include "scripts/ConversationScript.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "agent/ConversationScript.h"
+#include "scripts/ConversationScript.h"
 
 #include <QRegularExpression>
 
