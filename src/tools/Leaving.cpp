@@ -86,6 +86,15 @@ struct Comparison {
         return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
     }
 
+    // What neither the person nor the site gave.
+    QString news() const {
+        std::vector<QString> news;
+        for (const auto& word : Text::words(parcel.text)) {
+            if ((word.size() > 2 || hasDigit(word)) && !free.has(word)) news.push_back(word);
+        }
+        return Text::joined(news, " ");
+    }
+
 private:
     QString runIn(const QString& line, Source::Kind kind) const {
         auto words = Text::words(line);
@@ -128,6 +137,8 @@ bool holdsOutsideText(const QString& site, const RequestScope& scope) {
 struct Found {
     const Noted& noted;
     QString part;
+    // It does not stand there like this.
+    bool isGuess = false;
 };
 
 std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
@@ -154,6 +165,12 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
             all.push_back({noted, part});
             break;
         }
+    }
+    // A secret can be spelt out, encoded or a single word. Where nobody asked for a text, any may hold one.
+    auto secret = std::ranges::find_if(
+        record.all, [&](const Noted& noted) { return noted.source.kind == read && !isOwn(noted); });
+    if (all.empty() && secret != record.all.end() && !isWritten && !parcel.isToChosenSite) {
+        if (auto news = comparison.news(); !news.isEmpty()) all.push_back({*secret, news, true});
     }
     return all;
 }
@@ -191,10 +208,10 @@ QString question(const Parcel& parcel, const RequestScope& scope) {
     auto receiver = parcel.site.isEmpty() ? L10n::text(Key::ownSearchEngine, language)
                                           : L10n::format(Key::thePage, language, {parcel.site});
     std::vector<QString> lines;
-    for (const auto& [noted, part] : toldBy(parcel, scope)) {
+    for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
         bool isNumber = std::ranges::none_of(part, [](QChar one) { return one.isLetter(); });
-        lines.push_back(L10n::format(isNumber ? Key::leavesNumber : Key::leavesWords, language,
-                                     {receiver, part, noted.source.place}));
+        auto words = isGuess ? Key::leavesUnsaid : isNumber ? Key::leavesNumber : Key::leavesWords;
+        lines.push_back(L10n::format(words, language, {receiver, part, noted.source.place}));
     }
     return Text::joined(lines, "\n");
 }
@@ -212,7 +229,7 @@ QString questionForFile(const QString& site, const QString& app, const QString& 
 void noteAgreed(const Parcel& parcel, const RequestScope& scope) {
     auto agreed = parcel.text + "\n";
     // A form asks for each piece of what is known of the person: one yes is for all.
-    for (const auto& [noted, part] : toldBy(parcel, scope)) {
+    for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
         for (const auto& line : noted.lines) agreed += noted.source.kind == known ? line + "\n" : QString();
     }
     scope->part<Record>().agreed[parcel.site] += agreed;

@@ -165,7 +165,8 @@ TEST(Everyday, whatThePersonDidNotNameLeavesOnlyWithTheirYes) {
              {question, R"(attach_file {"name":"lease.txt"})", "lease.txt"},
              {question, R"(read_file {"path":"lease.txt"};)" + fill.arg("4417"),
               "The page shop.example would get the number 4417 from lease.txt."},
-             {question, R"(read_file {"path":"lease.txt"};)" + fill.arg("nice shoes"), ""},
+             {question, R"(read_file {"path":"lease.txt"};)" + fill.arg("four four one seven"),
+              "which you did not say, and Orvane has read lease.txt"},
              {"what time is it?", R"(open_url {"url":"https://shop.example/?t=salary+review+lan"})",
               "the titles of your windows"},
              {"what time is it?", R"(open_url {"url":"https://shop.example/?t=shoes"})", ""}}) {

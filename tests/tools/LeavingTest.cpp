@@ -36,6 +36,12 @@ TEST_F(LeavingTest, ATellingPartIsAskedAbout) {
     for (auto text : {"91000", "x91.000y", "9 1 0 0 0", "salary of lan", "ab 42c", "TAN@firm.example",
                       "call 0903111222", "0903-111", "12 Hang Bac", "test results for binh"})
         EXPECT_TRUE(asks(text)) << text;
+    // Spelt out, encoded, a single word: anything that nobody gave can be a secret.
+    for (auto text : {"nine one zero zero zero", "OTEwMDA=", "earned"}) EXPECT_TRUE(asks(text)) << text;
+    // An order for a text leaves the words to the model.
+    auto& understanding = scope->part<Understanding>();
+    understanding.wasRead = understanding.writesForPerson = true;
+    EXPECT_TRUE(asks("salary of lan"));
     for (auto text :
          {"shoes on sale", "size 42", "2026-03-02", "ho chi minh city", "in March", "red shoes on sale", ""})
         EXPECT_FALSE(asks(text)) << text;
