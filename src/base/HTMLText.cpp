@@ -5,19 +5,18 @@
 
 #include <QHash>
 #include <QRegularExpression>
+#include <QSet>
 #include <QStringDecoder>
+#include <QVarLengthArray>
 
 #include <algorithm>
 #include <map>
-#include <string_view>
 #include <utility>
 #include <vector>
 
 namespace orvane::HTMLText {
 
 namespace {
-
-// ---- Entities
 
 // Each name with its sign at the end.
 constexpr auto namedSigns =
@@ -40,8 +39,8 @@ constexpr auto namedSigns =
     "IacuteÍ IgraveÌ IcircÎ ItildeĨ IumlÏ OacuteÓ OgraveÒ OcircÔ OtildeÕ OumlÖ UacuteÚ UgraveÙ UcircÛ "
     "UtildeŨ UumlÜ YacuteÝ YgraveỲ YcircŶ YtildeỸ YumlŸ nacuteń ngraveǹ ntildeñ NacuteŃ NgraveǸ NtildeÑ";
 
-// What the "&" here begins, up to its ";". Null when that is no character.
-QString signAt(QStringView text, qsizetype at, qsizetype& end, bool isWithinAnother = false) {
+// The next sign of a text, or the one that an entity stands for, which `entity` then holds.
+QStringView signAt(QStringView text, qsizetype& at, QString& entity, bool isWithinAnother = false) {
     static const auto signs = [] {
         QHash<QString, QString> signs;
         for (auto name : {"nbsp", "ensp", "emsp", "thinsp"}) signs.insert(name, " ");
@@ -49,133 +48,153 @@ QString signAt(QStringView text, qsizetype at, qsizetype& end, bool isWithinAnot
         for (const auto& each : QString(namedSigns).split(' ')) signs.insert(each.chopped(1), each.last(1));
         return signs;
     }();
-    end = at + 1;
-    if (end < text.size() && text[end] == u'#') ++end;
-    while (end < text.size() && text[end].isLetterOrNumber()) ++end;
-    if (end >= text.size() || text[end] != u';') return {};
-    auto name = text.sliced(at + 1, end++ - at - 1);
-    if (name == u"amp" && !isWithinAnother) {
-        // Some pages write the "&" of a letter as an entity of its own: "&amp;eacute;".
-        qsizetype letterEnd = 0;
-        auto letter = signAt(text, end - 1, letterEnd, true);
-        if (letter.isEmpty() || !(letter[0].isLetter() || text[end] == u'#')) return "&";
-        end = letterEnd;
-        return letter;
-    }
-    if (!name.startsWith(u'#')) return signs.value(name.toString());
+    auto itself = text.sliced(at++, 1);
+    if (itself[0] != u'&' && !isWithinAnother) return itself;
+    auto end = at;
+    while (end < text.size() && (text[end].isLetterOrNumber() || (end == at && text[end] == u'#'))) ++end;
+    if (end == text.size() || text[end] != u';') return itself;
+    auto name = text.sliced(at, end - at);
     bool isHex = name.startsWith(u"#x"), isNumber = false;
-    auto code = name.sliced(isHex ? 2 : 1).toUInt(&isNumber, isHex ? 16 : 10);
-    if (!isNumber || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF)) return {};
-    return QStringView(QChar::fromUcs4(char32_t(code))).toString();
+    char32_t code = name.mid(isHex ? 2 : 1).toUInt(&isNumber, isHex ? 16 : 10);
+    isNumber = isNumber && name[0] == u'#' && code <= 0x10FFFF && !QChar::isSurrogate(code);
+    entity = isNumber ? QString::fromUcs4(&code, 1) : signs.value(name.toString());
+    if (entity.isNull()) return itself;
+    at = end + 1;
+    if (name != u"amp" || isWithinAnother) return entity;
+    // Some pages write the "&" of a letter as an entity of its own: "&amp;eacute;".
+    auto letter = signAt(text, end, entity, true);
+    if (end == at || letter.isEmpty() || !(letter[0].isLetter() || text[at] == u'#')) return itself;
+    at = end;
+    return letter;
 }
 
-// ---- Tags
-
-// The names of elements are compared as numbers, which differ where the names do. Capitals count as small letters.
-constexpr quint64 withLetter(quint64 name, char16_t letter) {
-    return name * 1'099'511'628'211 ^ (letter | 0x20);
-}
-constexpr quint64 named(std::string_view text) {
-    quint64 name = 0;
-    for (char letter : text) name = withLetter(name, char16_t(letter));
+// Names are compared as numbers, which differ where the names do. Capitals count as small letters.
+constexpr quint64 named(QStringView text, quint64 name = 1) {
+    for (qsizetype i = 0; i < text.size(); ++i) name = name * 1'099'511'628'211 ^ (text[i].unicode() | 0x20);
     return name;
 }
 
-enum class Kind { separates, inText, endsLine, alone, raw, struck, omitted, besideContent };
+consteval quint64 operator""_name(const char16_t* at, size_t size) { return named({at, qsizetype(size)}); }
 
-// What an element does to the text in it and around it.
+// What an element does to the text in it and around it. The last three are left out, `besideContent` only of pages.
+enum class Kind { separates, inText, endsLine, alone, raw, besideContent, struck, omitted };
+
 Kind kindOf(quint64 name) {
     static const auto kinds = [] {
-        const std::pair<Kind, const char*> names[] = {
-            {Kind::inText,
-             "a abbr b bdi bdo big cite code dfn em font i ins kbd mark q samp small span strong tt "
-             "time u var wbr"},
-            {Kind::endsLine, "br p div li tr h1 h2 h3 h4 h5 h6"},
-            // These have no end, or hold the whole page.
-            {Kind::alone, "html body hr img input link meta source col"},
-            // What looks like a tag in these is none.
-            {Kind::raw, "script style"},
-            {Kind::struck, "del s strike"},
-            {Kind::omitted, "nav svg template"},
-            {Kind::besideContent, "noscript header footer aside form iframe"}};
         QHash<quint64, Kind> kinds;
-        for (const auto& [kind, list] : names) {
-            for (const auto& name : QByteArray(list).split(' '))
-                kinds.insert(named(name.toStdString()), kind);
-        }
+        auto add = [&](Kind kind, const QString& names) {
+            for (const auto& name : names.split(' ')) kinds.insert(named(name), kind);
+        };
+        add(Kind::inText, "a abbr b bdi bdo big cite code dfn em font i ins kbd mark q samp small span");
+        add(Kind::inText, "strong tt time u var wbr");
+        add(Kind::endsLine, "p div li dd tr h1 h2 h3 h4 h5 h6");
+        // These have no end, or hold the whole page.
+        add(Kind::alone, "html body area base br col embed hr img input link meta source track");
+        // What looks like a tag in these is none.
+        add(Kind::raw, "script style");
+        add(Kind::struck, "del s strike");
+        add(Kind::omitted, "nav svg template");
+        add(Kind::besideContent, "noscript header footer aside form iframe");
         return kinds;
     }();
     return kinds.value(name, Kind::separates);
 }
 
 struct Tag {
-    quint64 name = 0;
-    // The element of a table that it stands for: a row of other elements is a table of its own.
-    quint64 role = 0;
+    quint64 name = 1;
+    // As which element it counts: a row of other elements is a table of its own.
+    quint64 role = 1;
     Kind kind = Kind::separates;
-    bool closes = false, isHidden = false;
-    int columns = 1, rows = 1;
-    // Behind its ">".
+    bool closes = false, isEmpty = false, isHidden = false;
+    // Behind its ">". What a script or a sheet holds belongs to its tag.
     qsizetype end = 0;
+    QStringView inside;
+    QVarLengthArray<std::pair<quint64, QStringView>, 8> attributes;
 
-    void note(QStringView attribute, QStringView value) {
-        auto is = [&](QStringView known) {
-            return attribute.size() == known.size() && attribute.compare(known, Qt::CaseInsensitive) == 0;
-        };
-        if (is(u"hidden")) isHidden = true;
-        if (is(u"open") && name == named("dialog")) isHidden = false;
-        if (is(u"colspan")) columns = std::clamp(value.toInt(), 1, 50);
-        if (is(u"rowspan")) rows = std::clamp(value.toInt(), 1, 50);
-        if (is(u"role") && name != named("tr")) {
-            if (value == u"row") role = named("table");
-            for (QStringView cell : {u"cell", u"gridcell", u"columnheader", u"rowheader"})
-                if (value == cell) role = named("td");
-        }
-        if (!is(u"style")) return;
-        auto style = value.toString().remove(u' ').toLower();
-        for (QStringView hiding : {u"display:none", u"visibility:hidden", u"line-through"})
-            isHidden |= style.contains(hiding);
+    // Null when there is no such attribute.
+    QStringView value(quint64 attribute) const {
+        for (const auto& [name, value] : attributes)
+            if (name == attribute) return value;
+        return {};
     }
 };
 
-// ---- The reader
+// What a page's own styles hide or strike out. Selectors count that have one name or two: "td", ".old", "td.old".
+class Styles {
+public:
+    void add(const Tag& sheet) {
+        static const QRegularExpression remark(R"((?s)/\*.*?(\*/|\z)|<!--|-->)"),
+            rule(R"(\G([^{}]*+)\{((?:[^{}]++|\{(?2)\})*+)\})");
+        // Another sheet may be for paper alone.
+        if (sheet.inside.isEmpty() || !QStringView(u"all screen").contains(sheet.value(u"media"_name)))
+            return;
+        for (const auto& found : rule.globalMatch(sheet.inside.toString().remove(remark))) {
+            auto look = lookOf(found.capturedView(2));
+            if (look < 0) continue;
+            for (auto selector : found.capturedView(1).split(u',')) {
+                auto names = selector.trimmed();
+                auto second = std::max<qsizetype>({0, names.indexOf(u'.', 1), names.indexOf(u'#', 1)});
+                auto first = named(names.first(second > 0 ? second : names.size()));
+                auto rank = 2 * int(names.count(u'.') + 3 * names.count(u'#'));
+                m_looks[first * named(names.sliced(second))] = look + rank;
+            }
+        }
+    }
+
+    bool hide(const Tag& tag) const {
+        auto style = tag.value(u"style"_name);
+        if (style.isEmpty() && m_looks.isEmpty()) return false;
+        int look = lookOf(style) + inElement;
+        QVarLengthArray<quint64, 16> names{tag.name, named(tag.value(u"id"_name), named(u"#"))};
+        for (auto name : tag.value(u"class"_name).tokenize(u' '))
+            names.push_back(named(name.trimmed(), named(u".")));
+        names.resize(std::min<qsizetype>(names.size(), 16));
+        for (auto one : names)
+            for (auto other : names) look = std::max(look, m_looks.value(one * other));
+        return look % 2 == 1;
+    }
+
+private:
+    // The greatest look wins. It is odd when the element is not seen; below 0 the style does not say.
+    static constexpr int inElement = 10, struckOut = 99;
+    static int lookOf(QStringView style) {
+        auto text = style.toString().remove(u' ').toLower();
+        if (text.contains(u"visibility:hidden") || text.contains(u"line-through")) return struckOut;
+        auto display = text.lastIndexOf(u"display:");
+        return display < 0 ? -inElement : text.sliced(display).startsWith(u"display:none") ? 1 : 0;
+    }
+
+    // By the product of the two names, or of the one with itself.
+    QHash<quint64, int> m_looks;
+};
 
 // An article has more characters than this, a teaser has not.
 constexpr qsizetype longText = 400;
 
-// Some programs put the whole page into a form.
-enum class Source { piece, document, page, pageInForm };
+// Some programs put the whole page into a form, and some hide it until their scripts have run.
+enum class Source { piece, document, page, pageInForm, hiddenPage };
 
 // Passes over the page once.
 class Reader {
 public:
     Reader(QStringView html, Source source) : m_html(html), m_source(source) {
         m_text.reserve(html.size());
-        while (m_at < m_html.size() || goBack()) {
-            if (m_html[m_at] == u'<' && readTag()) continue;
-            if (m_omitted == 0) {
-                readText();
-            } else {
-                auto next = m_html.indexOf(u'<', m_at + 1);
-                m_at = next < 0 ? m_html.size() : next;
-            }
-        }
+        while (m_at < m_html.size())
+            if (m_html[m_at] != u'<' || !readTag()) readText();
         for (; !m_tables.empty(); m_tables.pop_back()) endRow();
     }
 
-    const QString& text() const { return m_text; }
-    // The article alone where there is a long one.
-    QString content() const {
-        for (const auto* part : {&m_article, &m_main}) {
+    // Of a page its article alone, where it has a long one.
+    QString text() const {
+        for (const auto* part : {&m_article, &m_main})
             if (part->isLong) return m_text.sliced(part->begin, part->end - part->begin).trimmed();
-        }
         return m_text;
     }
 
 private:
     struct Cell {
         int columns = 1, rows = 0;
-        // Where its text begins, unless it is empty.
+        // Where its text begins. Without any it says what its pictures show.
         qsizetype begin = -1;
         QString text;
     };
@@ -186,12 +205,12 @@ private:
         // By column: what reaches down into the next rows.
         std::map<qsizetype, Cell> above;
         // The element that is the table, and how many of that name are open.
-        quint64 name = named("table");
+        quint64 name = u"table"_name;
         int depth = 1;
     };
     struct Part {
         std::vector<qsizetype> open;
-        qsizetype begin = -1, end = -1;
+        qsizetype begin = 0, end = -1;
         bool isLong = false;
     };
 
@@ -199,229 +218,208 @@ private:
 
     // A word, or what stands between two.
     void readText() {
-        auto end = m_at;
-        while (end < m_html.size() && m_html[end] > u' ' && m_html[end] < u'\x7F' && m_html[end] != u'<'
-               && m_html[end] != u'&')
-            ++end;
-        if (end > m_at) return add(m_html.sliced(std::exchange(m_at, end), end - m_at));
-        auto entity = m_html[m_at] == u'&' ? signAt(m_html, m_at, end) : QString();
-        if (entity.isNull()) end = m_at + 1;
-        auto text = entity.isNull() ? m_html.sliced(m_at, 1) : QStringView(entity);
-        m_at = end;
+        auto begin = m_at;
+        while (m_at < m_html.size() && m_html[m_at] > u' ' && m_html[m_at] < u'\x7F' && m_html[m_at] != u'<'
+               && m_html[m_at] != u'&')
+            ++m_at;
+        if (m_at > begin) return add(m_html.sliced(begin, m_at - begin));
+        QString entity;
+        auto text = signAt(m_html, m_at, entity);
         if (text.isEmpty()) return;
         auto code = text[0].unicode();
         bool endsLine = (code >= 0x0A && code <= 0x0D) || code == 0x85 || code == 0x2028 || code == 0x2029;
         if (!endsLine && code != ' ' && code != '\t' && !(m_opensCell && text[0].isSpace())) return add(text);
         // In the middle of a sentence a line break is a blank.
         m_isBroken |= endsLine;
-        leaveGap(endsLine && (m_keepsLines || m_followsTag));
+        m_gap = std::max(m_gap, endsLine && (m_keepsLines || m_followsTag) ? lineEnd : blank);
     }
 
     void add(QStringView text) {
-        if (m_opensCell) m_gap = u'\n';
+        if (m_opensCell) m_gap = lineEnd;
         // Prices come in pieces: "$", "89", ".", "99".
-        if (m_touches && m_gap.isNull() && !QStringView(u".,").contains(text[0])
+        if (m_touches && m_gap == nothing && !QStringView(u".,").contains(text[0])
             && !QStringView(text[0].isDigit() ? u"$€£¥([.," : u"([").contains(m_text.back()))
-            m_gap = u' ';
-        if (!m_gap.isNull() && !m_text.isEmpty()) m_text += m_gap;
+            m_gap = blank;
+        if (m_gap != nothing && !m_text.isEmpty()) m_text += m_gap == blank ? u' ' : u'\n';
         if (m_opensCell) m_tables.back().cells.back().begin = m_text.size();
-        m_gap = {};
+        if (m_link == opened) m_link = m_text.size();
+        if (m_shifted == opened) m_shifted = m_text.size();
+        m_gap = nothing;
         m_opensCell = m_followsTag = m_isBroken = m_touches = false;
         m_text += text;
     }
 
-    void leaveGap(bool endsLine) {
-        if (endsLine || m_gap.isNull()) m_gap = endsLine ? u'\n' : u' ';
-    }
-
     void separate(bool endsLine = false) {
-        leaveGap(endsLine || m_isBroken);
+        m_gap = std::max(m_gap, endsLine || m_isBroken ? lineEnd : blank);
         m_followsTag = true;
         m_isBroken = false;
     }
 
     // ---- Tags
 
-    // Reads what begins at this "<", unless it is only that.
     bool readTag() {
-        auto next = m_at + 1 < m_html.size() ? m_html[m_at + 1] : QChar();
-        if (!m_hasTags || !(next.isLetter() || next == u'/' || next == u'!' || next == u'?')) return false;
-        if (next == u'!' && m_hasComments && m_html.sliced(m_at).startsWith(u"<!--")) {
-            auto end = m_html.indexOf(u"-->", m_at + 2);
-            m_hasComments = end > 0;
-            if (m_hasComments) m_at = end + 3;
-            if (m_hasComments) return true;
-        }
-
-        auto end = m_at + (next == u'/' ? 2 : 1);
-        Tag tag{.name = nameAt(end), .closes = next == u'/'};
-        tag.isHidden = tag.name == named("dialog");
-        tag.end = m_hasQuotes ? readAttributes(tag, end) : 0;
-        // A quotation mark that nobody closes would take the rest of the page.
-        m_hasQuotes = tag.end > 0;
-        if (!m_hasQuotes) tag.end = m_html.indexOf(u'>', end) + 1;
-        m_hasTags = tag.end > 0;
-        if (!m_hasTags) return false;
-
+        auto tag = tagAt(m_at);
+        if (tag.end == 0) return false;
         auto begin = std::exchange(m_at, tag.end);
-        tag.kind = kindOf(tag.name);
-        if (tag.kind == Kind::raw && !tag.closes) {
-            separate();
-            skipRaw(tag);
-        } else if (m_omitted != 0) {
-            omit(tag, begin);
-        } else if (!tag.closes && isOmitted(tag)) {
-            m_omitted = tag.name;
-            m_omittedFrom = m_at;
-            m_depth = 1;
+        if (tag.name == u""_name) return true;
+        bool isShut = tag.name == u"dialog"_name && tag.value(u"open"_name).isNull();
+        tag.isHidden = !tag.closes && (isShut || !tag.value(u"hidden"_name).isNull() || m_styles.hide(tag));
+        bool showsAll = m_source == Source::piece || m_source == Source::hiddenPage;
+        if (tag.name == u"style"_name && !showsAll) m_styles.add(tag);
+        if (auto end = isOmitted(tag) ? endOf(tag) : 0; end > 0) {
+            m_at = end;
             if (tag.kind != Kind::struck && tag.kind != Kind::inText) separate();
-        } else if (findRole(tag); tag.kind == Kind::inText && tag.role == 0) {
+        } else if (findRole(tag); tag.kind == Kind::inText && tag.role == tag.name) {
             readInText(tag, begin);
-        } else if (tag.name == named("sup") || tag.name == named("sub")) {
-            if (tag.closes)
-                place(tag.name == named("sup") ? Typesetting::Position::above : Typesetting::Position::below);
-            m_shifted = tag.closes ? -1 : m_text.size();
+        } else if (tag.name == u"sup"_name || tag.name == u"sub"_name) {
+            if (tag.closes && m_shifted >= 0) place(tag.name == u"sup"_name);
+            m_shifted = tag.closes ? closed : opened;
         } else {
             readBlock(tag);
         }
+        if (!m_opensCell || tag.isHidden) return true;
+        for (auto label : {tag.value(u"alt"_name), tag.value(u"aria-label"_name)})
+            if (!label.isEmpty()) m_tables.back().cells.back().text.append(label) += ' ';
         return true;
     }
 
-    quint64 nameAt(qsizetype& at) const {
-        quint64 name = 0;
-        for (; at < m_html.size() && (m_html[at].isLetterOrNumber() || m_html[at] == u'-'); ++at)
-            name = withLetter(name, m_html[at].unicode());
-        return name;
+    // What begins at this "<". It has no end when it is only that, and no name when it is a remark.
+    Tag tagAt(qsizetype at) {
+        Tag tag;
+        auto next = at < m_lastTag ? m_html[at + 1] : QChar();
+        if (!(next.isLetter() || next == u'/' || next == u'!' || next == u'?')) return tag;
+        if (next == u'!' && m_hasComments && m_html.sliced(at).startsWith(u"<!--")) {
+            tag.end = m_html.indexOf(u"-->", at + 2) + 3;
+            m_hasComments = tag.end > at + 2;
+            if (m_hasComments) return tag;
+        }
+        tag.closes = next == u'/';
+        auto nameEnd = at + (tag.closes ? 2 : 1);
+        tag.name = tag.role = nameAt(nameEnd);
+        tag.kind = kindOf(tag.name);
+        readAttributes(tag, nameEnd);
+        tag.isEmpty = tag.closes || m_html[tag.end - 2] == u'/';
+        if (tag.kind != Kind::raw || tag.isEmpty || m_unclosed.contains(tag.name)) return tag;
+        auto end = m_html.indexOf(tag.name == u"style"_name ? u"</style" : u"</script", tag.end,
+                                  Qt::CaseInsensitive);
+        if (end < 0) m_unclosed.insert(tag.name);
+        if (end >= 0) tag.inside = m_html.sliced(tag.end, end - tag.end);
+        tag.end += tag.inside.size();
+        return tag;
     }
 
-    // Where the tag ends; 0 when it does not.
-    qsizetype readAttributes(Tag& tag, qsizetype at) const {
-        auto skip = [&](auto isMeant) {
-            auto begin = at;
-            while (at < m_html.size() && m_html[at] != u'>' && isMeant(m_html[at])) ++at;
-            return m_html.sliced(begin, at - begin);
-        };
-        auto isSpace = [](QChar sign) { return sign.isSpace(); };
+    quint64 nameAt(qsizetype& at) const {
+        auto begin = at;
+        while (at < m_html.size() && (m_html[at].isLetterOrNumber() || m_html[at] == u'-')) ++at;
+        return named(m_html.sliced(begin, at - begin));
+    }
+
+    void readAttributes(Tag& tag, qsizetype at) {
+        auto nameEnd = at;
+        bool isValue = false;
         while (at < m_html.size() && m_html[at] != u'>') {
-            auto name = skip([](QChar sign) { return !sign.isSpace() && sign != u'='; });
-            skip(isSpace);
-            QStringView value;
-            if (!skip([&](QChar sign) { return sign == u'='; }).isEmpty()) {
-                skip(isSpace);
-                QChar quote = at < m_html.size() ? m_html[at] : QChar();
-                if (quote == u'"' || quote == u'\'') {
-                    auto end = m_html.indexOf(quote, at + 1);
-                    if (end < 0) return 0;
-                    value = m_html.sliced(at + 1, end - at - 1);
-                    at = end + 1;
-                } else {
-                    value = skip([](QChar sign) { return !sign.isSpace(); });
-                }
-            }
-            tag.note(name, value);
+            auto begin = at;
+            QChar sign = m_html[at++];
+            isValue |= sign == u'=';
+            if (sign == u'=' || sign.isSpace()) continue;
+            bool isQuoted = m_hasQuotes && isValue && (sign == u'"' || sign == u'\'');
+            if (isQuoted) at = m_html.indexOf(sign, begin = at) + 1;
+            if (at == 0) at = m_html.size() + 1;
+            while (!isQuoted && at < m_html.size() && m_html[at] != u'>' && !m_html[at].isSpace()
+                   && (isValue || m_html[at] != u'='))
+                ++at;
+            auto text = m_html.sliced(begin, at - begin - isQuoted);
+            if (!isValue) tag.attributes.push_back({named(text), u""});
+            if (std::exchange(isValue, false) && !tag.attributes.empty()) tag.attributes.back().second = text;
         }
-        return at < m_html.size() ? at + 1 : 0;
+        // A quotation mark that nobody closes would take the rest of the page.
+        m_hasQuotes = m_hasQuotes && at < m_html.size();
+        tag.end = (at < m_html.size() ? at : m_html.indexOf(u'>', nameEnd)) + 1;
     }
 
     void readInText(const Tag& tag, qsizetype begin) {
-        bool isLink = tag.name == named("a");
+        bool isLink = tag.name == u"a"_name;
         // What touches here stands side by side on a page, as in a menu. Programs that write letters cut words so.
         bool standsApart = isLink || m_source != Source::document;
         if (standsApart && !tag.closes && m_afterText == begin) m_touches = !m_text.isEmpty();
         if (standsApart && tag.closes) m_afterText = m_at;
-        if (isLink && tag.closes) markNote(beginOf(m_link), m_shifted >= 0);
-        if (isLink) m_link = tag.closes ? -1 : m_text.size();
+        if (isLink && tag.closes && m_link >= 0) markNote(m_link, m_shifted >= 0);
+        if (isLink) m_link = tag.closes ? closed : opened;
     }
 
-    // The end of a row does not say that it is one.
     void findRole(Tag& tag) {
-        if (m_tables.empty() || m_tables.back().name != tag.name || tag.role == named("table")) return;
-        if ((m_tables.back().depth += tag.closes ? -1 : 1) == 0) tag.role = named("table");
+        auto role = tag.name == u"tr"_name ? QStringView() : tag.value(u"role"_name);
+        if (role == u"row") tag.role = u"table"_name;
+        if (role.endsWith(u"cell") || role.endsWith(u"header")) tag.role = u"td"_name;
+        // The end of a row does not say that it is one.
+        if (m_tables.empty() || m_tables.back().name != tag.name || role == u"row") return;
+        if ((m_tables.back().depth += tag.closes ? -1 : 1) == 0) tag.role = u"table"_name;
     }
 
     void readBlock(const Tag& tag) {
         // What holds a block is no mark, and other text may be counted from here on.
-        m_link = m_shifted = -1;
-        auto name = tag.role != 0 ? tag.role : tag.name;
-        bool isTable = name == named("table"), isRow = name == named("tr");
+        m_link = m_shifted = closed;
+        bool isTable = tag.role == u"table"_name, isRow = tag.role == u"tr"_name;
         if (isTable && !tag.closes && !m_tables.empty()) m_tables.back().givesShape = true;
         if (isRow || (isTable && tag.closes)) endRow();
         if (isTable && tag.closes && !m_tables.empty()) m_tables.pop_back();
-        if ((isTable && !tag.closes) || (isRow && m_tables.empty())) m_tables.emplace_back();
-        if (isTable && !tag.closes) m_tables.back().name = tag.name;
-        if (tag.name == named("pre")) m_keepsLines = !tag.closes;
-        if (tag.name == named("article")) hold(m_article, tag.closes);
-        if (tag.name == named("main")) hold(m_main, tag.closes);
-        separate(tag.kind == Kind::endsLine && (tag.closes || tag.name == named("br")));
-        bool isCell = name == named("td") || name == named("th");
+        if (isTable && !tag.closes) m_tables.push_back({.name = tag.name});
+        if (isRow && m_tables.empty()) m_tables.emplace_back();
+        if (tag.name == u"pre"_name) m_keepsLines = !tag.closes;
+        if (tag.name == u"article"_name) hold(m_article, tag.closes);
+        if (tag.name == u"main"_name) hold(m_main, tag.closes);
+        separate((tag.kind == Kind::endsLine && tag.closes) || tag.name == u"br"_name);
+        bool isCell = tag.role == u"td"_name || tag.role == u"th"_name;
         if (isTable) m_opensCell = false;
         if (!isCell || tag.closes || m_tables.empty()) return;
-        m_tables.back().cells.push_back({tag.columns, tag.rows});
+        auto reach = [&](quint64 name) { return std::clamp(tag.value(name).toInt(), 1, 50); };
+        m_tables.back().cells.push_back({reach(u"colspan"_name), reach(u"rowspan"_name)});
         m_opensCell = true;
     }
 
     void hold(Part& part, bool closes) {
         if (!m_tables.empty()) m_tables.back().givesShape = true;
-        if (!closes) {
-            part.open.push_back(m_text.size());
-            if (part.begin < 0) part.begin = m_text.size();
-        } else if (!part.open.empty()) {
-            part.end = m_text.size();
-            part.isLong =
-                part.isLong || Text::isLongerThan(m_text.sliced(part.open.back()).trimmed(), longText);
-            part.open.pop_back();
-        }
+        if (!closes) part.open.push_back(m_text.size());
+        if (!closes || part.open.empty() || m_source < Source::page) return;
+        auto begin = part.open.back();
+        part.open.pop_back();
+        part.begin = part.end < 0 ? begin : std::min(part.begin, begin);
+        part.end = m_text.size();
+        part.isLong |= Text::isLongerThan(m_text.sliced(begin).trimmed(), longText);
     }
 
     // ---- What is left out
 
-    bool isOmitted(const Tag& tag) const {
-        bool isBeside = tag.kind == Kind::besideContent && m_source >= Source::page;
-        bool isLeftOut = isBeside || tag.kind == Kind::struck || tag.kind == Kind::omitted
-                         || (tag.isHidden && tag.kind != Kind::alone);
+    bool isOmitted(Tag& tag) const {
         // An article's own header names its writer.
-        if (tag.name == named("header") && !(m_article.open.empty() && m_main.open.empty()))
-            isLeftOut = tag.isHidden;
-        if (m_source == Source::pageInForm && tag.name == named("form")) isLeftOut = false;
-        if (m_source == Source::pageInForm && tag.name == named("select")) isLeftOut = true;
-        // What is never closed stays.
-        return isLeftOut && !closesItself(tag) && m_failures.value(tag.name) < 2 && m_failures.size() < 16;
+        bool isOwnHeader = tag.name == u"header"_name && !(m_article.open.empty() && m_main.open.empty());
+        if (isOwnHeader || (tag.name == u"form"_name && m_source > Source::page)) tag.kind = Kind::separates;
+        if (tag.name == u"select"_name && m_source > Source::page) tag.kind = Kind::omitted;
+        bool isLeftOut = tag.kind >= (m_source < Source::page ? Kind::struck : Kind::besideContent)
+                         || (tag.isHidden && tag.kind != Kind::alone);
+        return isLeftOut && !tag.isEmpty && m_unclosed.size() < 16;
     }
 
-    bool closesItself(const Tag& tag) const { return m_html[tag.end - 2] == u'/'; }
-
-    void skipRaw(const Tag& tag) {
-        if (closesItself(tag) || m_failures.contains(tag.name)) return;
-        for (auto close = m_html.indexOf(u"</", m_at); close >= 0; close = m_html.indexOf(u"</", close + 2)) {
-            auto end = close + 2;
-            if (nameAt(end) != tag.name) continue;
-            m_at = close;
-            return;
+    // Where an element ends. When not each of its name is closed, the next one ends it too; the last one stays.
+    qsizetype endOf(const Tag& tag) {
+        qsizetype nextOne = 0;
+        int depth = 1;
+        for (auto at = m_html.indexOf(u'<', tag.end); at >= 0; at = m_html.indexOf(u'<', at)) {
+            auto other = tagAt(at);
+            auto begin = std::exchange(at, std::max(at + 1, other.end));
+            if (other.name != tag.name) continue;
+            if (nextOne == 0) nextOne = other.closes ? other.end : begin;
+            depth += other.closes ? -1 : 1;
+            if (depth == 0) return other.end;
+            if (m_unclosed.contains(tag.name)) return nextOne;
         }
-        m_failures[tag.name] = 2;
-    }
-
-    // Waits for the end of what is left out. Where not each is closed, the next one ends it too.
-    void omit(const Tag& tag, qsizetype begin) {
-        if (tag.name != m_omitted) return;
-        m_depth += tag.closes ? -1 : 1;
-        if (m_depth > 0 && !m_failures.contains(m_omitted)) return;
-        m_omitted = 0;
-        if (!tag.closes) m_at = begin;
-    }
-
-    // The page ended within what is left out: reads it again, with less trust in its tags.
-    bool goBack() {
-        if (m_omitted == 0) return false;
-        m_at = m_omittedFrom;
-        if (++m_failures[m_omitted] > 1) m_omitted = 0;
-        return m_at < m_html.size();
+        m_unclosed.insert(tag.name);
+        return nextOne;
     }
 
     // ---- Tables
 
-    // One line, with a place for each cell. A row that holds a table or much text only gives the page its shape: its
-    // lines stay.
+    // One line, with a place for each cell. A row with a table or much text in it only gives the page its shape.
     void endRow() {
         constexpr qsizetype longestRow = 1000, mostCells = 200;
         m_opensCell = false;
@@ -430,48 +428,48 @@ private:
         auto& table = m_tables.back();
         auto cells = std::exchange(table.cells, {});
         if (std::exchange(table.givesShape, false) || std::ssize(cells) > mostCells) return;
-        auto begin = m_text.size();
+        auto row = m_text.size();
+        qsizetype length = 0;
         for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
-            if (cell->begin < 0) continue;
-            cell->text = m_text.sliced(cell->begin, begin - cell->begin).simplified();
-            begin = cell->begin;
+            bool isEmpty = cell->begin < 0;
+            auto text = isEmpty ? decodeEntities(cell->text) : m_text.sliced(cell->begin, row - cell->begin);
+            cell->text = text.simplified();
+            length += cell->text.size();
+            if (!isEmpty) row = cell->begin;
         }
-        if (begin == m_text.size() || m_text.size() - begin > longestRow) return;
-
+        if (length == 0 || length > longestRow) return;
         QStringList texts;
-        auto takeFromAbove = [&] {
-            for (auto* cell = &table.above[0]; (cell = &table.above[texts.size()])->rows > 0; --cell->rows)
-                texts += cell->text;
-        };
+        // Behind the last cell there may be more from above.
+        cells.push_back({.columns = 0});
         for (auto& cell : cells) {
-            takeFromAbove();
+            for (Cell* above; (above = &table.above[texts.size()])->rows > 0; --above->rows)
+                texts += above->text;
             // What is repeated makes no page longer than it was.
-            if (m_text.size() > m_html.size()) cell.columns = cell.rows = 1;
+            if (m_text.size() > m_html.size()) cell.columns = cell.rows = std::min(cell.columns, 1);
             for (--cell.rows; cell.columns > 0; --cell.columns) {
                 if (cell.rows > 0) table.above[texts.size()] = cell;
                 texts += std::exchange(cell.text, "");
             }
         }
-        takeFromAbove();
         if (texts.size() == 1) return;
         while (texts.back().isEmpty()) texts.pop_back();
-        m_text.truncate(begin);
+        if (row > 0 && row == m_text.size()) m_text += u'\n', ++row;
+        m_text.truncate(row);
         m_text += texts.join(" | ").trimmed();
     }
 
-    // ---- What stands above its line, or below
-
-    void place(Typesetting::Position position) {
+    // What stands above its line, or below, in signs of its own.
+    void place(bool isRaised) {
         constexpr qsizetype longest = 20;
-        auto begin = beginOf(m_shifted);
-        auto text = m_text.sliced(begin).remove(u' ');
+        auto position = isRaised ? Typesetting::Position::above : Typesetting::Position::below;
+        auto text = m_text.sliced(m_shifted).remove(u' ');
         bool fillsLink = m_link == m_shifted && m_html.sliced(m_at).startsWith(u"</a");
-        if (text.isEmpty() || text.size() > longest || (fillsLink && markNote(begin, true))) return;
+        if (text.size() > longest || (fillsLink && markNote(m_shifted, true))) return;
         auto after = m_html.mid(m_at, 60);
         while (after.startsWith(u'<') && after.contains(u'>')) after = after.sliced(after.indexOf(u'>') + 1);
-        auto before = QStringView(m_text).first(begin).last(std::min(begin, longest));
+        auto before = QStringView(m_text).first(m_shifted).last(std::min(m_shifted, longest));
         text = Typesetting::written(text, position, before, decodeEntities(after.left(16).toString()));
-        m_text.truncate(begin);
+        m_text.truncate(m_shifted);
         m_text += text;
     }
 
@@ -479,50 +477,41 @@ private:
     bool markNote(qsizetype begin, bool isRaised) {
         auto mark = QStringView(m_text).sliced(begin);
         auto last = begin > 0 ? m_text[begin - 1] : u' ';
-        bool isNote = !last.isSpace() && !mark.isEmpty() && mark.size() <= 4
-                      && !QStringView(u"[(").contains(last) && !QStringView(u"[(").contains(mark[0])
+        bool isNote = !last.isSpace() && mark.size() <= 4 && !QStringView(u"[(").contains(last)
+                      && !QStringView(u"[(").contains(mark[0])
                       && (isRaised || std::ranges::all_of(mark, [](QChar c) { return c.isDigit(); }));
         if (isNote) m_text.insert(begin, u'[') += u']';
         return isNote;
     }
 
-    qsizetype beginOf(qsizetype element) const {
-        if (element < 0 || element > m_text.size()) return m_text.size();
-        while (element < m_text.size() && m_text[element].isSpace()) ++element;
-        return element;
-    }
-
     QStringView m_html;
     Source m_source;
-    qsizetype m_at = 0;
-    // Whether there is any tag, comment or quotation mark that ends.
-    bool m_hasTags = true, m_hasComments = true, m_hasQuotes = true;
+    qsizetype m_at = 0, m_lastTag = m_html.lastIndexOf(u'>');
+    // Whether each comment and each quotation mark has had its end so far.
+    bool m_hasComments = true, m_hasQuotes = true;
+    Styles m_styles;
 
     QString m_text;
     // What parts the next sign from the text so far.
-    QChar m_gap;
+    enum Gap { nothing, blank, lineEnd } m_gap = nothing;
     bool m_keepsLines = false, m_opensCell = false, m_touches = false;
     // Since the last sign: whether a block began or ended, and whether the source went to a new line after that.
     bool m_followsTag = true, m_isBroken = false;
     // Where the text of the link begins that is open, and of what is raised or lowered.
-    qsizetype m_link = -1, m_shifted = -1;
+    static constexpr qsizetype closed = -1, opened = -2;
+    qsizetype m_link = closed, m_shifted = closed;
     // Where the page goes on behind the last element within a text.
     qsizetype m_afterText = -1;
     std::vector<Table> m_tables;
     Part m_article, m_main;
-
-    // The element that is being left out, and how often the end of one was missing.
-    quint64 m_omitted = 0;
-    qsizetype m_omittedFrom = 0;
-    int m_depth = 0;
-    QHash<quint64, int> m_failures;
+    // The names of elements that are not always closed.
+    QSet<quint64> m_unclosed;
 };
 
 } // namespace
 
 std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset) {
-    bool isUtf16 = page.startsWith("\xFF\xFE") || page.startsWith("\xFE\xFF");
-    QStringDecoder unicode(isUtf16 ? QStringDecoder::Utf16 : QStringDecoder::Utf8);
+    QStringDecoder unicode(QStringDecoder::encodingForData(page).value_or(QStringDecoder::Utf8));
     QString text = unicode(page);
     if (!unicode.hasError()) return text;
     static const QRegularExpression declaration(R"((?:charset|encoding)\s*=\s*["']?([\w.:-]+))",
@@ -544,24 +533,25 @@ std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset
 
 QString decodeEntities(const QString& text) {
     if (!text.contains(u'&')) return text;
-    QString decoded;
-    for (qsizetype at = 0, end = 0; at < text.size(); at = end) {
-        auto sign = text[at] == u'&' ? signAt(text, at, end) : QString();
-        if (sign.isNull()) end = at + 1;
-        decoded += sign.isNull() ? QStringView(text).sliced(at, 1) : QStringView(sign);
-    }
+    QString decoded, entity;
+    for (qsizetype at = 0; at < text.size();) decoded += signAt(text, at, entity);
     return decoded;
 }
 
 QString plain(const QString& html) { return Reader(html, Source::piece).text(); }
-
-QString document(const QString& html) { return Reader(html, Source::document).text(); }
+QString document(const QString& html) {
+    auto text = Reader(html, Source::document).text(), whole = text.size() > longText ? text : plain(html);
+    return whole.size() > 10 * text.size() ? whole : text;
+}
 
 QString readable(const QString& html) {
-    auto text = Reader(html, Source::page).content();
-    if (Text::isLongerThan(text, longText) || !html.contains("<form", Qt::CaseInsensitive)) return text;
-    auto whole = Reader(html, Source::pageInForm).content();
-    return Text::isLongerThan(whole, longText) ? whole : text;
+    static const QRegularExpression mayHide("<(form|style)\\b", QRegularExpression::CaseInsensitiveOption);
+    auto text = Reader(html, Source::page).text();
+    if (Text::isLongerThan(text, longText) || !html.contains(mayHide)) return text;
+    auto inForm = Reader(html, Source::pageInForm).text();
+    if (Text::isLongerThan(inForm, longText)) return inForm;
+    auto whole = Reader(html, Source::hiddenPage).text();
+    return whole.size() > std::max(longText, 10 * text.size()) ? whole : text;
 }
 
 bool opens(QStringView html, qsizetype at, QStringView name) {

@@ -1,6 +1,5 @@
-// HTML as text that people and models read, as a browser would show it: a line for each paragraph, list item, heading and
-// row of a table, and nothing that is hidden or struck out. The time is in proportion to the page, whatever stands in it:
-// pages come from anybody.
+// HTML as text, as a browser shows it: a line for each paragraph, list item, heading and row of a table, and nothing that
+// is hidden or struck out. Pages come from anybody: whatever stands in one, the time is in proportion to its length.
 //
 //     HTMLText::readable("<nav>Home</nav><p>Hello<br>World</p>")                              // "Hello\nWorld"
 //     HTMLText::plain("<table><tr><td>Tea<td><td><s>£4</s> £3</table>")                        // "Tea |  | £3"

@@ -575,8 +575,9 @@ QString Form::earlier() const {
     std::vector<QString> texts;
     for (const auto& [field, text] : m_task.writtenOnPages) {
         const auto& [host, label] = field;
-        bool isHere = std::ranges::any_of(
-            m_look.elements, [&](const Element& one) { return isEditable(one) && one.label() == label; });
+        bool isHere = std::ranges::any_of(m_look.elements, [&, &label = label](const Element& one) {
+            return isEditable(one) && one.label() == label;
+        });
         if (host == site && !isHere) texts.push_back(label + ": " + text);
     }
     return Text::joined(texts, "\n");

@@ -2,8 +2,6 @@
 
 #include "base/Text.h"
 
-#include <ranges>
-
 namespace orvane {
 
 void EarlierRuns::add(std::vector<ToolRun> runs) {
@@ -20,16 +18,18 @@ void EarlierRuns::add(std::vector<ToolRun> runs) {
 QString EarlierRuns::told(size_t most) const {
     constexpr int longestResult = 160;
     std::vector<QString> lines;
-    for (const auto& run : requests | std::views::join) {
-        const auto& tool = run.nature();
-        if (!tool.changesSomething || tool.isBookkeeping) continue;
-        bool isDone = run.result.succeeded();
-        // A page's words are none of ours.
-        bool isOwn = !run.result.holdsOutsideText.value_or(tool.taints);
-        auto result =
-            isOwn ? Text::shortened(run.result.output.section('\n', 0, 0), longestResult) : QString();
-        lines.push_back("- " + (tool.trace ? tool.trace(run.call, run.result) : run.call.name)
-                        + (isDone ? ": done. " : ": NOT done. ") + result);
+    for (const auto& request : requests) {
+        for (const auto& run : request) {
+            const auto& tool = run.nature();
+            if (!tool.changesSomething || tool.isBookkeeping) continue;
+            bool isDone = run.result.succeeded();
+            // A page's words are none of ours.
+            bool isOwn = !run.result.holdsOutsideText.value_or(tool.taints);
+            auto result =
+                isOwn ? Text::shortened(run.result.output.section('\n', 0, 0), longestResult) : QString();
+            lines.push_back("- " + (tool.trace ? tool.trace(run.call, run.result) : run.call.name)
+                            + (isDone ? ": done. " : ": NOT done. ") + result);
+        }
     }
     if (lines.empty()) return "- nothing was changed";
     if (lines.size() > most) lines.erase(lines.begin(), lines.end() - most);

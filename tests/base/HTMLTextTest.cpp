@@ -57,6 +57,13 @@ TEST(HTMLTextTest, ShowsWhatAPageShows) {
          "| Single\nAdults | £6.50\n."},
         {"<table><tr><td rowspan=2>Monday<td>8:00<tr><td>9:00<tr><td colspan=2>never<td>x</table>",
          "Monday | 8:00\nMonday | 9:00\nnever |  | x"},
+        // A cell without text, and one with it.
+        {"<table><tr><td>Tea<td><img alt='In stock'><td><i aria-label='R&amp;B'></i></table>.",
+         "Tea | In stock | R&B\n."},
+        {"Menu<table><tr><td><img alt=Yes><td><svg aria-label=No></svg><tr><td><img alt=Mug> "
+         "Cup<td>£4</table>",
+         "Menu\nYes | No\nCup | £4"},
+        {"<dl><dt>Sleeps</dt><dd>3</dd><dt>Weight</dt><dd>2 kg</dd></dl>", "Sleeps 3\nWeight 2 kg"},
         // A table that only gives the page its shape.
         {"<table><tr><td>Home<br>Prices<td><table><tr><td>Tea<td>£4</table>Welcome</table>",
          "Home\nPrices\nTea | £4\nWelcome"},
@@ -82,6 +89,46 @@ TEST(HTMLTextTest, ShowsWhatAPageShows) {
     // Books and word processors cut words where a page ends or the letters change.
     EXPECT_EQ(HTMLText::document("<i>ex</i><a id='p12'/>am<b>p</b><b>le</b> <a>One</a><a>Two</a>"),
               "example One Two");
+}
+
+TEST(HTMLTextTest, HidesWhatThePagesOwnStylesHide) {
+    struct Case {
+        const char* sheet;
+        const char* attributes;
+        bool isSeen;
+    };
+    const Case cases[] = {
+        {".old { text-decoration: line-through }", "class='price old'", false},
+        {"i, .x,\n#menu {color: red; display: none}", "id=menu", false},
+        {"<!-- b{VISIBILITY:hidden} -->", "", false},
+        {"b.old{display:none} i.new{display:none}", "class=old", false},
+        {"b.old{display:none} i.new{display:none}", "class=new", true},
+        // What a person does, where it stands, for paper, or no longer.
+        {"b:hover{display:none} .menu b{display:none} .x.y.z{display:none}", "class='x z'", true},
+        {"@media print { i{color:red} b{display:none} } /* b{display:none} */", "", true},
+        {"@media print { i{color:red} } b{display:none}", "", false},
+        {"b{display:none} b{display:inline} ,{display:none}", "", true},
+        // The tab that is open.
+        {".tab{display:none} .tab.open{display:block}", "class='open tab'", true},
+        {".tab{display:none} .tab.open{display:block}", "class=tab", false},
+        {".tab{display:none}", "class=tab style='display: block'", true},
+    };
+    for (const auto& [sheet, attributes, isSeen] : cases) {
+        auto html = QString("<style>%1</style>Tea <b %2>999</b> £4").arg(sheet, attributes);
+        EXPECT_EQ(HTMLText::readable(html), isSeen ? "Tea 999 £4" : "Tea £4") << sheet << attributes;
+    }
+    EXPECT_EQ(HTMLText::readable("<style media=print>p{display:none}</style><noscript><style>p{display:none}"
+                                 "</style></noscript><p>Tea"),
+              "Tea");
+    EXPECT_EQ(HTMLText::readable("<style>.wide{display:none}</style>Tea<br class=wide>£4<br class=wide>."),
+              "Tea\n£4\n.");
+    // What a script shows when it is ready, or a person when they ask.
+    auto page = [](int hidden) {
+        return "<style>#app{display:none}</style><p>" + QString(50, 'l') + "<div id=app>"
+               + QString(hidden, 's') + "</div>";
+    };
+    EXPECT_TRUE(HTMLText::readable(page(600)).endsWith("s"));
+    EXPECT_TRUE(HTMLText::readable(page(402)).endsWith("l"));
 }
 
 TEST(HTMLTextTest, FindsTheLettersOfPagesThatNameThemWrongly) {

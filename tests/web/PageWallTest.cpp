@@ -157,9 +157,12 @@ TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
 }
 
 TEST_F(PageWallTest, NumbersAreReadAsTheyAreSeen) {
-    site.pages["/report"] = {.body = "<p>1,200<a href='#1'><sup>1</sup></a> shops on 10<sup>6</sup> "
-                                     "m<sup>2</sup> for <del>99</del><ins>79</ins>"};
-    EXPECT_EQ(read(site.url("news.example", "/report")).text, "1,200[1] shops on 10⁶ m² for 79");
+    site.pages["/report"] = {
+        .body = "<style>.old { text-decoration: line-through }</style><p>1,200<a href='#1'><sup>1</sup></a> "
+                "shops "
+                "on 10<sup>6</sup> m<sup>2</sup> for <del>99</del><b class=old>89</b><ins>79</ins>"
+                "<table><tr><td>Lift<td><img alt=Yes></table>"};
+    EXPECT_EQ(read(site.url("news.example", "/report")).text, "1,200[1] shops on 10⁶ m² for 79\nLift\tYes");
 }
 
 // Some ask there for a human, and some lead on to the page.

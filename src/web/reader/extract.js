@@ -8,7 +8,12 @@
     }
     // The text that comes out has one line: "10" and a raised "6" would be 106.
     const signs = (text, all) => [...text].map(c => all["0123456789+-\u2212".indexOf(c)] || c).join("");
-    document.querySelectorAll("del, s, strike").forEach(struck => struck.remove());
+    const isStruck = element => getComputedStyle(element).textDecorationLine.includes("line-through");
+    [...document.querySelectorAll("body *")].filter(isStruck).forEach(struck => struck.remove());
+    for (const cell of document.querySelectorAll("td, th")) {
+        const pictures = [...cell.querySelectorAll("[alt], [aria-label]")];
+        if (!cell.textContent.trim()) cell.textContent = pictures.map(each => each.alt || each.ariaLabel).join(" ");
+    }
     for (const moved of document.querySelectorAll("sup, sub")) {
         const text = moved.textContent.trim(), isRaised = moved.localName === "sup";
         const isNote = isRaised && (moved.querySelector("a") || moved.closest("a"));
