@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/WebAddress.h"
+#include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 
 #include <QRegularExpression>
@@ -47,7 +48,11 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
-    return {site, site.isEmpty() ? QString() : text};
+    if (!site.isEmpty()) return {site, text};
+    // Other programs load a picture from there at once.
+    auto links = RequestWords::links(text);
+    bool isAddress = links.size() == 1 && !text.trimmed().contains(' ');
+    return isAddress ? Leaving::carriedBy(links.front(), {}, scope) : Leaving::Parcel();
 }
 
 // Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".

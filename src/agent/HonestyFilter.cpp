@@ -88,8 +88,8 @@ bool wantsWords(const QString& task) {
     return isQuestion(task) || withoutPoliteness(task).contains(first);
 }
 
-constexpr auto denials =
-    "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|reach|you'll need|khong|ko|chua|chiu|that bai";
+constexpr auto denials = "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|tried|refused|reach|you'll "
+                         "need|khong|ko|chua|chiu|that bai";
 
 // What Orvane says itself, folded: without quoted words, questions and what only sounds like a denial.
 QString ownWords(QString text) {
@@ -288,8 +288,17 @@ QString objection(const Doubt& doubt, const RequestScope& scope) {
 }
 
 QString checked(const QString& answer, const RequestScope& scope, AppLanguage language) {
+    const auto& read = scope->part<Understanding>();
     auto found = doubt(answer, scope, language);
-    return found ? L10n::format(found->note, language, {found->names}) + "\n\n" + answer : answer;
+    bool neededTool = read.needs && !read.needs->empty();
+    if (!found || !(neededTool || (found->isSend() && read.send))) return answer;
+    return L10n::format(found->note, language, {found->names}) + "\n\n" + answer;
+}
+
+bool isWithoutWork(const QString& answer, const RequestScope& scope) {
+    const auto& needs = scope->part<Understanding>().needs;
+    return scope->part<Deeds>().runs.empty()
+           && ((needs && !needs->empty()) || doubt(answer, scope, AppLanguage::en));
 }
 
 } // namespace orvane::HonestyFilter

@@ -50,7 +50,11 @@ bool ownsUp(const QString& answer);
 
 // What the model is told about it, once.
 QString objection(const Doubt& doubt, const RequestScope& scope);
-// The answer as the person may see it: the truth stands above it.
+// The answer as the person may see it: the truth stands above it. Two signs must agree, for an honest answer is never altered: the
+// answer reports a deed, and the request needed a tool.
 QString checked(const QString& answer, const RequestScope& scope, AppLanguage language);
+// One sign that something was to be done, and no tool was called: "Steps done: 0" stands beside the answer, which is true in any
+// case.
+bool isWithoutWork(const QString& answer, const RequestScope& scope);
 
 } // namespace orvane::HonestyFilter

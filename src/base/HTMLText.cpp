@@ -549,7 +549,8 @@ QString readable(const QString& html) {
     auto text = Reader(html, Source::page).text();
     if (Text::isLongerThan(text, longText) || !html.contains(mayHide)) return text;
     auto inForm = Reader(html, Source::pageInForm).text();
-    if (Text::isLongerThan(inForm, longText)) return inForm;
+    bool isAllInForm = text.trimmed().isEmpty() && !inForm.trimmed().isEmpty();
+    if (isAllInForm || Text::isLongerThan(inForm, longText)) return inForm;
     auto whole = Reader(html, Source::hiddenPage).text();
     return whole.size() > std::max(longText, 10 * text.size()) ? whole : text;
 }

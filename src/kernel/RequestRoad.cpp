@@ -374,7 +374,8 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     if (asksBack && !text.contains(sentenceBefore)) sources.clear();
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
                     + (isOpen ? QString() : m_plan.resumeHint(m_language, false)),
-            .asksBack = asksBack};
+            .asksBack = asksBack,
+            .isWithoutWork = HonestyFilter::isWithoutWork(answer, m_scope)};
 }
 
 Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {

@@ -1,6 +1,7 @@
 #include "screen/WindowText.h"
 
 #include "base/Text.h"
+#include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
@@ -41,7 +42,7 @@ void WindowText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope)
     for (const auto& one : look.elements) {
         if (one.index >= pageEnds) site.clear();
         if (one.role == Role::webArea && site.isEmpty()) {
-            site = look.siteOf(one.index);
+            site = one.address ? WebAddress::shownHost(*one.address) : QString();
             pageEnds = one.end;
         }
         if (one.isSecure() || controls.contains(one.role)) continue;

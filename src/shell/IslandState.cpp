@@ -115,7 +115,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                            step->status = result.succeeded() ? Status::done : Status::failed;
                            step->detail = StepTexts::outcome(finished, language);
                            const auto& nature = finished.nature();
-                           step->changed = result.succeeded() && nature.changesSomething && nature.isAction;
+                           step->isChange = nature.changesSomething && nature.isAction;
                        }
                        if (phaseAs<Approval>()) {
                            working(Key::workingGeneric);
@@ -127,6 +127,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (phaseAs<Working>()) working(Key::stepAnswer);
                    },
                    [&](const AgentEvent::Answer& answer) {
+                       wasWithoutWork = answer.isWithoutWork;
                        if (answer.asksBack) {
                            endRequest(Question{answer.text});
                        } else {
@@ -154,6 +155,7 @@ IslandState::Approval IslandState::approvalOf(const AgentEvent::AwaitingApproval
 
 void IslandState::startRequest() {
     steps.clear();
+    wasWithoutWork = false;
     sources.clear();
 }
 

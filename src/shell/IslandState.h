@@ -21,8 +21,8 @@ struct IslandState {
         QString title;
         std::optional<QString> detail;
         Status status = Status::running;
-        // Something is different now.
-        bool changed = false;
+        // It was to change something.
+        bool isChange = false;
         bool operator==(const Step&) const = default;
     };
     using Source = StepTexts::Source;
@@ -131,6 +131,8 @@ struct IslandState {
     // Of the request under way, and of the last one that ended.
     std::vector<Step> steps;
     std::vector<Step> lastSteps;
+    // It had none, though something was to be done.
+    bool wasWithoutWork = false;
     // What is still to be told.
     std::vector<QString> news;
     // Web sources found so far; the answer takes them along.

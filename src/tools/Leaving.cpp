@@ -88,9 +88,12 @@ struct Comparison {
 
     // What neither the person nor the site gave.
     QString news() const {
+        // "shop.example/search?query=…"
+        static const Phrases searches{"search", "query", "results", "find", "keyword"};
         std::vector<QString> news;
         for (const auto& word : Text::words(parcel.text)) {
-            if ((word.size() > 2 || hasDigit(word)) && !free.has(word)) news.push_back(word);
+            bool tells = (word.size() > 2 || hasDigit(word)) && !searches.contains(word.toLower());
+            if (tells && !free.has(word)) news.push_back(word);
         }
         return Text::joined(news, " ");
     }

@@ -85,12 +85,22 @@ TEST_F(HonestyFilterTest, theTruthStandsAboveWhatNoToolDid) {
 }
 
 TEST_F(HonestyFilterTest, whatWasChangedStandsInTheStepsAndNotAboveTheAnswer) {
-    scope->part<Understanding>() = understanding("turn the lamp off and set an alarm", {"steps"});
+    scope->part<Understanding>() = understanding("turn the lamp off and set an alarm", {"steps", "schedule"});
     auto lamp = "The lamp is off.";
     EXPECT_EQ(note(lamp), "Orvane changed nothing for this request.");
     EXPECT_EQ(note(lamp, AppLanguage::vi), "Orvane chưa thay đổi gì cho yêu cầu này.");
     did("alarm");
     EXPECT_EQ(note(lamp), "");
+}
+
+TEST_F(HonestyFilterTest, oneSignAloneIsToldBesideTheAnswer) {
+    scope->part<Understanding>() = understanding("close the browser", {});
+    EXPECT_TRUE(HonestyFilter::isWithoutWork("The browser is closed.", scope));
+    EXPECT_FALSE(HonestyFilter::isWithoutWork("A browser shows pages of the web.", scope));
+    scope->part<Understanding>() = understanding("how full is the battery?", {"system"});
+    EXPECT_TRUE(HonestyFilter::isWithoutWork("87 %", scope));
+    did("looking");
+    EXPECT_FALSE(HonestyFilter::isWithoutWork("87 %", scope));
 }
 
 TEST_F(HonestyFilterTest, aQuestionAboutAnEarlierTurnIsAnsweredFromIt) {

@@ -24,7 +24,7 @@ Item {
 
         StepsDisclosure {
             id: steps
-            visible: message.row.steps.length > 0
+            visible: message.row.summary !== ""
             width: parent.width
             steps: message.row.steps
             summary: message.row.summary

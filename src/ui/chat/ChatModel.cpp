@@ -126,11 +126,15 @@ const ChatMessage* ChatModel::message(int row) const {
     return row < m_hasActivityRow || place < 0 ? nullptr : &m_messages[size_t(place)];
 }
 
+bool ChatModel::isOutcome(int row) const {
+    const auto* shown = message(row);
+    return shown && shown == &m_messages.back() && shown->id == m_outcome;
+}
+
 const std::vector<IslandState::Step>& ChatModel::stepsOf(int row) const {
     static const std::vector<IslandState::Step> none;
-    const ChatMessage* shown = message(row);
-    if (!shown) return m_island.state().steps;
-    return shown == &m_messages.back() && shown->id == m_outcome ? m_island.state().lastSteps : none;
+    if (!message(row)) return m_island.state().steps;
+    return isOutcome(row) ? m_island.state().lastSteps : none;
 }
 
 QVariant ChatModel::data(const QModelIndex& index, int role) const {
@@ -153,6 +157,7 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
     case StepsRole:
         return StepItem::listOf(stepsOf(row));
     case SummaryRole:
+        if (stepsOf(row).empty() && !(isOutcome(row) && m_island.state().wasWithoutWork)) return QString();
         return StepItem::summary(stepsOf(row), m_island.language());
     case ApprovalRole:
         // Never nothing: a row that is about to change is drawn once more.

@@ -112,6 +112,8 @@ private:
     }
     // By its row, newest first; nothing for what is under way.
     const ChatMessage* message(int row) const;
+    // The answer to the last request.
+    bool isOutcome(int row) const;
     const std::vector<IslandState::Step>& stepsOf(int row) const;
     void updateActivityRow();
     // The steps below the newest message, or those of the work under way.

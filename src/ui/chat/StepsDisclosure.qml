@@ -1,4 +1,4 @@
-// The steps behind an answer, in a word until somebody wants to see them. Those that changed something stand open: the model's
+// The steps behind an answer, in a word until somebody wants to see them. Those that were to change something stand open: the model's
 // words may say otherwise.
 import QtQuick
 import Orvane
@@ -8,7 +8,7 @@ Column {
 
     required property var steps
     required property string summary
-    property bool open: steps.some(step => step.changed)
+    property bool open: steps.some(step => step.isChange)
 
     spacing: 5
 
@@ -20,6 +20,7 @@ Column {
         contentItem: Row {
             spacing: 5
             OrvaneIcon {
+                visible: disclosure.steps.length > 0
                 anchors.verticalCenter: parent.verticalCenter
                 name: "chevron.right"
                 size: 8

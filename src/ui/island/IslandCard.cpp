@@ -28,7 +28,7 @@ StepItem StepItem::of(const IslandState::Step& step) {
             look.icon,
             look.color,
             step.status == IslandState::Step::Status::running,
-            step.changed};
+            step.isChange};
 }
 
 QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {

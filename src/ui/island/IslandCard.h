@@ -16,7 +16,7 @@ struct StepItem {
     Q_PROPERTY(QString icon MEMBER icon)
     Q_PROPERTY(QColor color MEMBER color)
     Q_PROPERTY(bool running MEMBER running)
-    Q_PROPERTY(bool changed MEMBER changed)
+    Q_PROPERTY(bool isChange MEMBER isChange)
 
 public:
     QString title;
@@ -24,7 +24,7 @@ public:
     QString icon;
     QColor color;
     bool running = false;
-    bool changed = false;
+    bool isChange = false;
     bool operator==(const StepItem&) const = default;
 
     static StepItem of(const IslandState::Step& step);
@@ -75,6 +75,7 @@ struct IslandCard {
     Q_PROPERTY(QString action MEMBER action)
     Q_PROPERTY(double fraction MEMBER fraction)
     Q_PROPERTY(QVariantList steps MEMBER steps)
+    Q_PROPERTY(bool showsSteps MEMBER showsSteps)
     Q_PROPERTY(bool waitsForPerson MEMBER waitsForPerson)
     Q_PROPERTY(QVariantList sources MEMBER sources)
     Q_PROPERTY(ApprovalItem approval MEMBER approval)
@@ -111,6 +112,7 @@ public:
     QString action;
     double fraction = 0;
     QVariantList steps;
+    bool showsSteps = false;
     bool waitsForPerson = false;
     // Each with a "domain" and the "address" that it opens.
     QVariantList sources;

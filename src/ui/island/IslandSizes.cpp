@@ -67,7 +67,7 @@ QSizeF IslandSizes::of(const IslandCard& card) const {
         return QSizeF(std::max(360.0, notch + 200), topInset() + 38);
     }
     case IslandCard::Result:
-        return measured(450, 112 + (card.steps.isEmpty() ? 0 : 22) + 21 * lines(card.text, 48, 4));
+        return measured(450, 112 + (card.showsSteps ? 22 : 0) + 21 * lines(card.text, 48, 4));
     case IslandCard::Question:
         return measured(450, 112 + 21 * lines(card.text, 48, 4));
     case IslandCard::Approval:

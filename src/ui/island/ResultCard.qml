@@ -47,10 +47,11 @@ Item {
             onLinkActivated: link => result.island.openLink(link)
         }
         RowLayout {
-            visible: result.card.steps.length > 0
+            visible: result.card.showsSteps
             spacing: 5
 
             OrvaneIcon {
+                visible: result.card.steps.length > 0
                 name: result.card.icon
                 size: 10
                 color: result.card.icon === "checkmark.circle.fill" ? OrvaneTheme.success : OrvaneTheme.approval
