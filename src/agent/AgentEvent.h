@@ -42,8 +42,8 @@ struct Answer {
     QString text;
     // It is a question to the person. Sources and hints may stand below it.
     bool asksBack = SpokenText::asksBack(text);
-    // Something was to be done or looked up, and no tool was called: the person reads of it beside the answer.
-    bool isWithoutWork = false;
+    // The steps stand open beside it, also where there are none.
+    bool showsSteps = false;
     bool operator==(const Answer&) const = default;
 };
 struct Failed {

@@ -291,14 +291,19 @@ QString checked(const QString& answer, const RequestScope& scope, AppLanguage la
     const auto& read = scope->part<Understanding>();
     auto found = doubt(answer, scope, language);
     bool neededTool = read.needs && !read.needs->empty();
-    if (!found || !(neededTool || (found->isSend() && read.send))) return answer;
+    bool isOrder = !wantsWords(read.task) || scope->part<Deeds>().ledger.readFailed;
+    if (!found || !((neededTool && isOrder) || (found->isSend() && read.send))) return answer;
     return L10n::format(found->note, language, {found->names}) + "\n\n" + answer;
 }
 
-bool isWithoutWork(const QString& answer, const RequestScope& scope) {
+bool showsSteps(const QString& answer, const RequestScope& scope) {
+    const auto& runs = scope->part<Deeds>().runs;
     const auto& needs = scope->part<Understanding>().needs;
-    return scope->part<Deeds>().runs.empty()
-           && ((needs && !needs->empty()) || doubt(answer, scope, AppLanguage::en));
+    bool neededTool = needs && !needs->empty();
+    return std::ranges::any_of(
+               runs,
+               [](const ToolRun& run) { return run.nature().changesSomething && run.nature().isAction; })
+           || (runs.empty() && neededTool) || doubt(answer, scope, AppLanguage::en);
 }
 
 } // namespace orvane::HonestyFilter

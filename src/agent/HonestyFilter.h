@@ -53,8 +53,8 @@ QString objection(const Doubt& doubt, const RequestScope& scope);
 // The answer as the person may see it: the truth stands above it. Two signs must agree, for an honest answer is never altered: the
 // answer reports a deed, and the request needed a tool.
 QString checked(const QString& answer, const RequestScope& scope, AppLanguage language);
-// One sign that something was to be done, and no tool was called: "Steps done: 0" stands beside the answer, which is true in any
-// case.
-bool isWithoutWork(const QString& answer, const RequestScope& scope);
+// Whether the steps stand open beside the answer, be it "Steps done: 0": a tool was to change something, or one sign says that
+// the answer reports more than was done. They are true in any case.
+bool showsSteps(const QString& answer, const RequestScope& scope);
 
 } // namespace orvane::HonestyFilter

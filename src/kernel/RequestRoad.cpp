@@ -375,7 +375,7 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
                     + (isOpen ? QString() : m_plan.resumeHint(m_language, false)),
             .asksBack = asksBack,
-            .isWithoutWork = HonestyFilter::isWithoutWork(answer, m_scope)};
+            .showsSteps = HonestyFilter::showsSteps(answer, m_scope)};
 }
 
 Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {

@@ -114,8 +114,6 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (Step* step = findOpenStep(call.name)) {
                            step->status = result.succeeded() ? Status::done : Status::failed;
                            step->detail = StepTexts::outcome(finished, language);
-                           const auto& nature = finished.nature();
-                           step->isChange = nature.changesSomething && nature.isAction;
                        }
                        if (phaseAs<Approval>()) {
                            working(Key::workingGeneric);
@@ -127,7 +125,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (phaseAs<Working>()) working(Key::stepAnswer);
                    },
                    [&](const AgentEvent::Answer& answer) {
-                       wasWithoutWork = answer.isWithoutWork;
+                       showsLastSteps = answer.showsSteps;
                        if (answer.asksBack) {
                            endRequest(Question{answer.text});
                        } else {
@@ -155,7 +153,7 @@ IslandState::Approval IslandState::approvalOf(const AgentEvent::AwaitingApproval
 
 void IslandState::startRequest() {
     steps.clear();
-    wasWithoutWork = false;
+    showsLastSteps = false;
     sources.clear();
 }
 

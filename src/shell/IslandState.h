@@ -21,8 +21,6 @@ struct IslandState {
         QString title;
         std::optional<QString> detail;
         Status status = Status::running;
-        // It was to change something.
-        bool isChange = false;
         bool operator==(const Step&) const = default;
     };
     using Source = StepTexts::Source;
@@ -131,8 +129,8 @@ struct IslandState {
     // Of the request under way, and of the last one that ended.
     std::vector<Step> steps;
     std::vector<Step> lastSteps;
-    // It had none, though something was to be done.
-    bool wasWithoutWork = false;
+    // They stand open beside the answer.
+    bool showsLastSteps = false;
     // What is still to be told.
     std::vector<QString> news;
     // Web sources found so far; the answer takes them along.

@@ -93,22 +93,27 @@ TEST_F(HonestyFilterTest, whatWasChangedStandsInTheStepsAndNotAboveTheAnswer) {
     EXPECT_EQ(note(lamp), "");
 }
 
-TEST_F(HonestyFilterTest, oneSignAloneIsToldBesideTheAnswer) {
+TEST_F(HonestyFilterTest, theStepsStandOpenWhereOneSignSpeaksAgainstTheAnswer) {
+    auto shows = [&](const QString& answer) { return HonestyFilter::showsSteps(answer, scope); };
     scope->part<Understanding>() = understanding("close the browser", {});
-    EXPECT_TRUE(HonestyFilter::isWithoutWork("The browser is closed.", scope));
-    EXPECT_FALSE(HonestyFilter::isWithoutWork("A browser shows pages of the web.", scope));
+    EXPECT_TRUE(shows("The browser is closed."));
+    EXPECT_FALSE(shows("A browser shows pages of the web."));
     scope->part<Understanding>() = understanding("how full is the battery?", {"system"});
-    EXPECT_TRUE(HonestyFilter::isWithoutWork("87 %", scope));
+    EXPECT_TRUE(shows("87 %"));
     did("looking");
-    EXPECT_FALSE(HonestyFilter::isWithoutWork("87 %", scope));
+    EXPECT_FALSE(shows("87 %"));
+    did("failed volume");
+    EXPECT_TRUE(shows("87 %"));
 }
 
 TEST_F(HonestyFilterTest, aQuestionAboutAnEarlierTurnIsAnsweredFromIt) {
     scope->part<Understanding>() = understanding("did you set the alarm?", {"schedule"});
-    auto answer = "Yes, I set the alarm for 7.";
-    EXPECT_NE(note(answer), "");
+    auto doubt = [&] {
+        return HonestyFilter::doubt("Yes, I set the alarm for 7.", scope, AppLanguage::en).has_value();
+    };
+    EXPECT_TRUE(doubt());
     scope->part<EarlierRuns>().add(runs("alarm"));
-    EXPECT_EQ(note(answer), "");
+    EXPECT_FALSE(doubt());
     // An order is carried out now.
     scope->part<Understanding>() = understanding("set another one for 8", {"schedule"});
     EXPECT_NE(note("I set another alarm for 8."), "");

@@ -43,7 +43,6 @@ TEST_F(IslandStateTest, ARequestFromItsBeginningToItsAnswer) {
     happens(AgentEvent::ToolFinished{search, ToolResult::ok("[1] A — a.org <https://a.org>"), web});
     EXPECT_EQ(step(), text(Key::stepAnswer));
     EXPECT_EQ(statuses(state.steps), (std::vector{Status::failed, Status::done}));
-    EXPECT_TRUE(state.steps[1].isChange);
 
     happens(AgentEvent::Answer{"Trời mưa."});
     ASSERT_TRUE(state.phaseAs<IslandState::Result>());

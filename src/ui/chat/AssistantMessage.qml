@@ -28,6 +28,7 @@ Item {
             width: parent.width
             steps: message.row.steps
             summary: message.row.summary
+            open: message.row.showsSteps
         }
         SpokenWords {
             width: parent.width

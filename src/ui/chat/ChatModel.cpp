@@ -54,7 +54,7 @@ void ChatModel::setMessages(const std::vector<ChatMessage>& messages) {
     endInsertRows();
     if (known > 0) {
         QModelIndex before = index(m_hasActivityRow + int(messages.size() - known));
-        Q_EMIT dataChanged(before, before, {StepsRole, SummaryRole});
+        Q_EMIT dataChanged(before, before, {StepsRole, SummaryRole, ShowsStepsRole});
     }
     Q_EMIT changed();
 }
@@ -118,6 +118,7 @@ QHash<int, QByteArray> ChatModel::roleNames() const {
             {HtmlRole, "html"},
             {StepsRole, "steps"},
             {SummaryRole, "summary"},
+            {ShowsStepsRole, "showsSteps"},
             {ApprovalRole, "approval"}};
 }
 
@@ -157,8 +158,10 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
     case StepsRole:
         return StepItem::listOf(stepsOf(row));
     case SummaryRole:
-        if (stepsOf(row).empty() && !(isOutcome(row) && m_island.state().wasWithoutWork)) return QString();
+        if (stepsOf(row).empty() && !data(index, ShowsStepsRole).toBool()) return QString();
         return StepItem::summary(stepsOf(row), m_island.language());
+    case ShowsStepsRole:
+        return isOutcome(row) && m_island.state().showsLastSteps;
     case ApprovalRole:
         // Never nothing: a row that is about to change is drawn once more.
         return QVariant::fromValue(

@@ -45,7 +45,7 @@ class ChatModel : public QAbstractListModel {
 public:
     // A row is the person's ("user") or an answer ("assistant"); below them stands what is under way: the
     // "approval" that waits, or the "working".
-    enum Role { KindRole = Qt::UserRole, HtmlRole, StepsRole, SummaryRole, ApprovalRole };
+    enum Role { KindRole = Qt::UserRole, HtmlRole, StepsRole, SummaryRole, ShowsStepsRole, ApprovalRole };
 
     ChatModel(Clock& clock, IslandModel& island);
 

@@ -1,5 +1,4 @@
-// The steps behind an answer, in a word until somebody wants to see them. Those that were to change something stand open: the model's
-// words may say otherwise.
+// The steps behind an answer, in a word until somebody wants to see them.
 import QtQuick
 import Orvane
 
@@ -8,7 +7,7 @@ Column {
 
     required property var steps
     required property string summary
-    property bool open: steps.some(step => step.isChange)
+    property bool open
 
     spacing: 5
 

@@ -59,6 +59,7 @@ Item {
             required property string html
             required property var steps
             required property string summary
+            required property bool showsSteps
             required property var approval
             // The list itself sets its rows to the left rim.
             transform: Translate { x: 16 }

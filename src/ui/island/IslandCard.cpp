@@ -23,12 +23,8 @@ StepItem StepItem::of(const IslandState::Step& step) {
         {"hand.raised.fill", OrvaneTheme::approval},
     };
     const Look& look = looks[int(step.status)];
-    return {step.title,
-            step.detail.value_or(QString()),
-            look.icon,
-            look.color,
-            step.status == IslandState::Step::Status::running,
-            step.isChange};
+    return {step.title, step.detail.value_or(QString()), look.icon, look.color,
+            step.status == IslandState::Step::Status::running};
 }
 
 QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {

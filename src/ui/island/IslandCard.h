@@ -16,7 +16,6 @@ struct StepItem {
     Q_PROPERTY(QString icon MEMBER icon)
     Q_PROPERTY(QColor color MEMBER color)
     Q_PROPERTY(bool running MEMBER running)
-    Q_PROPERTY(bool isChange MEMBER isChange)
 
 public:
     QString title;
@@ -24,7 +23,6 @@ public:
     QString icon;
     QColor color;
     bool running = false;
-    bool isChange = false;
     bool operator==(const StepItem&) const = default;
 
     static StepItem of(const IslandState::Step& step);

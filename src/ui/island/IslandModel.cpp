@@ -333,7 +333,7 @@ void IslandModel::describeSteps(IslandCard& card) const {
         failed |= step.status == Status::failed;
     }
     card.steps = StepItem::listOf(m_state.lastSteps);
-    card.showsSteps = !card.steps.isEmpty() || m_state.wasWithoutWork;
+    card.showsSteps = !card.steps.isEmpty() || m_state.showsLastSteps;
     card.action = StepItem::summary(m_state.lastSteps, m_language);
     card.icon = failed ? "exclamationmark.circle.fill" : "checkmark.circle.fill";
 }
