@@ -26,7 +26,7 @@ bool AddressBar::is(const Element& field, const ScreenSnapshot& look) {
     bool isBesideTable = std::ranges::count(look.elements, Role::table, &Element::role) > 0;
     if (isBesideTable && !look.hasWebContent()) return false;
     // Mail programs search their letters there.
-    bool onlySearches = field.role == Role::searchField || SendGuard::searchWords.isIn(field.label());
+    bool onlySearches = field.role == Role::searchField || PressWords::search.isIn(field.label());
     return ComposeReader::isInToolbar(field, look) && !onlySearches;
 }
 

@@ -12,7 +12,7 @@
 #include "platform/Windows.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
-#include "screen/Irreversible.h"
+#include "screen/Surroundings.h"
 #include "screen/WindowText.h"
 
 #include <algorithm>
@@ -49,25 +49,18 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
     return {};
 }
 
-// What it would send, in the way of a message, a post or a call. "Confirm" below a total is about the money, and in a
-// question about what is lost: the person approves that as such.
-static SendGuard::Verdict sending(const Element& element, const ScreenSnapshot& look) {
-    auto verdict = ComposeReader::click(element, look);
-    bool isOther = verdict.blocked == SendGuard::Kind::post && Irreversible::kind(element, look);
-    return isOther ? SendGuard::Verdict() : verdict;
-}
-
 // `number` is how the model calls it.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
     auto name = "[" + QString::number(number) + "]";
     if (element.isSecure())
         return "That is a password field. The person signs in themselves; Orvane does not touch it.";
-    if (Irreversible::reveals(element, look))
+    auto verdict = judge(element, look);
+    if (verdict.effect == Effect::reveal)
         return "Not clicked: " + name
                + " shows a password. Orvane does not read passwords; the person does that.";
     if (auto reason = refusalForUnknown(element, name, look)) return reason;
-    if (Irreversible::trusts(element, look)) {
+    if (verdict.effect == Effect::trust) {
         return "Not clicked: " + name
                + " would install something or give others access. Only the person answers that: tell them "
                  "what is "
@@ -78,30 +71,33 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
                  "button and picks the file in the dialog.";
     }
-    if (auto verdict = sending(element, look); verdict.isBlocked()) {
-        auto kind = *verdict.blocked == SendGuard::Kind::post ? SendGuard::Kind::message : *verdict.blocked;
+    if (verdict.sends()) {
+        QString kind = verdict.effect == Effect::call ? "call" : "message";
         return "Blocked: " + verdict.reason
                + ". Sending, posting and calling only happen through propose_send(element: "
-               + QString::number(number) + ", kind: \"" + SendGuard::rawValue(kind)
+               + QString::number(number) + ", kind: \"" + kind
                + "\"), which shows the person what will go and waits for their approval.";
     }
-    auto loss = isConfirmed ? std::nullopt : Irreversible::kind(element, look);
-    if (loss) {
-        bool pays = loss == Irreversible::Kind::payment;
-        return "Blocked: " + quoted(element.label())
-               + (pays ? " commits an action or payment" : " deletes or takes something back")
-               + ". Use confirm_click(element: " + QString::number(number)
+    if (verdict.isFinal() && !isConfirmed) {
+        return "Blocked: " + verdict.reason + ". Use confirm_click(element: " + QString::number(number)
                + "); the person approves it first.";
     }
     return {};
 }
 
-// With everything selected, these empty the document; saved, it is gone.
-static bool cutsAll(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
-    static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"};
+// The text that would be lost or run. With everything selected, "Cut" empties the document; saved, it is gone. And what was
+// written into a program for the person is run only after they have seen it.
+static QString textAtStake(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
+    static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"},
+        runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"};
     auto words = Text::words(element.label());
-    return ElementRoles::acts(element.role) && !words.empty() && cuts.firstInLabel(words.front())
-           && !PersonsText::selected(look, scope).isEmpty();
+    if (!ElementRoles::acts(element.role) || words.empty()) return {};
+    if (cuts.firstInLabel(words.front())) return PersonsText::selected(look, scope);
+    QString written;
+    for (const auto& typed : scope->part<ScreenTask>().typed) {
+        if (look.index(typed.field)) written += typed.text + "\n";
+    }
+    return runs.firstInLabel(element.label()) ? written.trimmed() : QString();
 }
 
 // ---- What a click changed
@@ -410,14 +406,14 @@ Task<> Click::clickAgainWhereNothingChanged() {
 // have the same button in each of its rows.
 static std::optional<Element> approvedIn(SnapshotPointer look, const Element& shown,
                                          const JsonObject& arguments) {
-    auto subject = Irreversible::comparable(arguments.text("subject"));
+    auto subject = arguments.text("subject");
     bool isSameWindow =
         look->appName == arguments.text("app") && look->windowTitle == arguments.text("window");
     std::vector<const Element*> same;
     for (const auto& one : look->elements) {
         bool isSame = isSameWindow && one.role == shown.role && one.label() == arguments.text("label")
                       && look->siteOf(one.index) == arguments.text("site")
-                      && Irreversible::comparable(Irreversible::subject(one, *look)) == subject;
+                      && Surroundings::isSameSubject(Surroundings(one, *look).subject(), subject);
         if (isSame) same.push_back(&one);
     }
     // Where several say the same, only the very one will do.
@@ -487,10 +483,10 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
-        if (!reason && !isConfirmed && cutsAll(target, *look, scope)) {
-            reason = "Blocked: all of the person's text is selected, and " + quoted(target.label())
-                     + " would remove it. Use confirm_click(element: " + QString::number(number)
-                     + "); the person approves it first.";
+        if (!reason && !isConfirmed && !textAtStake(target, *look, scope).isEmpty()) {
+            reason = "Blocked: " + quoted(target.label())
+                     + " would remove the person's text, or run what was written. Use confirm_click(element: "
+                     + QString::number(number) + "); the person approves it first.";
         }
         if (reason) co_return ToolResult::failed(*reason);
         if (isPicked || isConfirmed) break;
@@ -542,8 +538,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};
     if (isConfirmed) {
-        bool commits = SendGuard::commits(target.label(), target.role);
-        result.deeds = {Deed::act, commits ? Deed::payment : Deed::deletion};
+        bool pays = arguments.text("destructive_kind") == "payment";
+        result.deeds = {Deed::act, pays ? Deed::payment : Deed::deletion};
     }
     result.output += "\n" + (click.latest() ? WindowText::render(click.latest(), scope) : click.blindness());
     co_return result;
@@ -554,13 +550,14 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     auto number = elementNumber(arguments);
     const auto& task = scope->part<ScreenTask>();
     const auto* element = number ? task.element(*number) : nullptr;
-    if (!element || Irreversible::trusts(*element, *task.shown)) co_return std::nullopt;
+    if (!element) co_return std::nullopt;
     JsonObject instead{{"element", *number}};
-    if (auto verdict = sending(*element, *task.shown); verdict.isBlocked()) {
-        if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
+    auto verdict = judge(*element, *task.shown);
+    if (verdict.sends()) {
+        if (verdict.effect == Effect::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
-    if (Irreversible::kind(*element, *task.shown) || cutsAll(*element, *task.shown, scope))
+    if (verdict.isFinal() || !textAtStake(*element, *task.shown, scope).isEmpty())
         co_return ToolCall{"confirm_click", instead};
     co_return std::nullopt;
 }
@@ -571,7 +568,7 @@ static QString placeAmongLookAlikes(const Element& control, const QString& subje
     int all = 0, own = 0;
     for (const auto& one : look.elements) {
         bool isAlike = one.role == control.role && one.label() == control.label()
-                       && Irreversible::subject(one, look) == subject;
+                       && Surroundings(one, look).subject() == subject;
         all += isAlike;
         if (one.index == control.index) own = all;
     }
@@ -581,7 +578,7 @@ static QString placeAmongLookAlikes(const Element& control, const QString& subje
 // Some apps tell of a button before they tell of the text beside it.
 static Task<SnapshotPointer> lookWithSubject(Element target, SnapshotPointer look, Services services,
                                              RequestScope scope) {
-    if (!Irreversible::subject(target, *look).isEmpty()) co_return look;
+    if (!Surroundings(target, *look).subject().isEmpty()) co_return look;
     try {
         auto now = co_await services.screen.look(scope);
         co_return now->index(target.node) ? now : look;
@@ -611,11 +608,11 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto site = look->siteOf(target.index);
     std::vector<QString> places{site, look->appName, look->windowTitle};
     std::erase(places, QString());
-    auto label = now->label(), subject = Irreversible::subject(target, *look);
+    auto label = now->label(), subject = Surroundings(target, *look).subject();
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
-    if (cutsAll(target, *look, scope))
-        summary += "\n" + ScreenSnapshot::clip(PersonsText::selected(*look, scope), 200);
+    if (auto text = textAtStake(target, *look, scope); !text.isEmpty())
+        summary += "\n" + ScreenSnapshot::clip(text, 600);
     const auto& status = scope->part<ScreenTask>().status;
     if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
     arguments.set("summary", summary);
@@ -624,13 +621,13 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     arguments.set("window", look->windowTitle);
     arguments.set("site", site);
     arguments.set("label", label);
-    if (Irreversible::pastes(target, *look)) {
+    auto does = judge(target, *look).effect;
+    if (does == Effect::paste) {
         auto clipboard = co_await services.computer.clipboard.text();
         arguments.set("clipboard", clipboard);
         arguments.set("summary", summary + "\n\n" + clipboard);
     }
-    bool pays = Irreversible::kind(target, *look) == Irreversible::Kind::payment;
-    arguments.set("destructive_kind", pays ? "payment" : "delete");
+    arguments.set("destructive_kind", does == Effect::pay || does == Effect::paste ? "payment" : "delete");
     co_return Tool::Preparation::ready(arguments);
 }
 

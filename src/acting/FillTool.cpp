@@ -10,7 +10,6 @@
 #include "platform/ControlNumber.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
-#include "screen/Irreversible.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
@@ -32,18 +31,17 @@ static std::optional<QString> refusalForControl(const Element& field, int number
         return "Not filled: [" + QString::number(number)
                + "] is a terminal. type_text writes a command there; the person runs it.";
     }
-    if (field.role == Role::popUpButton) return {};
-    // "Slide to pay"
-    if (field.role == Role::slider && SendGuard::acts(field.label(), Role::button)) {
+    // "Slide to pay", "Delete my account in": they may act as soon as they change.
+    bool isList = field.role == Role::popUpButton;
+    if ((isList || field.role == Role::slider) && judge(field, look).acts()) {
         return "Not filled: " + ScreenSnapshot::clip(field.label(), 80)
                + " would send, delete or pay. Tell the person; they do that themselves.";
     }
+    if (isList) return {};
     if (ControlNumber::isHeldBy(field.role) && !ControlNumber::in(text))
         return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
     if (ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role)) return {};
-    if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
-        && !Irreversible::kind(field, look))
-        return {};
+    if (!ElementRoles::acts(field.role) && !judge(field, look).acts()) return {};
     return "Not filled: [" + QString::number(number)
            + "] is no text field. Call look_at_screen and use the number of a field.";
 }
@@ -52,7 +50,7 @@ static std::optional<QString> refusalForControl(const Element& field, int number
 static std::optional<QString> refusalForNumber(const Element& field, const ScreenSnapshot& look,
                                                const QString& text, const RequestScope& scope) {
     auto context = ScreenChecks::guardedFieldContext(field, look);
-    if (!SendGuard::guardedFieldWords.isIn(context)) return {};
+    if (!PressWords::guardedFields.isIn(context)) return {};
     // A number may be parted into several fields, or not as they said it.
     bool isPart = std::ranges::any_of(scope->context.said(), [&](const QString& said) {
         return Text::fold(said).contains(Text::fold(text));
@@ -170,7 +168,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     }
     if (!approvedWarning.isEmpty())
         Leaving::noteAgreed(AddressBar::parcel(field, *look, approved, scope), scope);
-    PersonsText::noteReplaced(field, approved, scope);
+    PersonsText::noteReplaced(field, *look, approved, scope);
 
     auto filled = co_await services.writer.fill(number, text, scope);
     // Such as the font and its size.

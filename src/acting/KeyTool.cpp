@@ -5,7 +5,6 @@
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
-#include "screen/Irreversible.h"
 #include "screen/WindowText.h"
 
 #include <algorithm>
@@ -36,8 +35,6 @@ static const std::map<QString, QKeyCombination>& keys() {
 }
 
 static bool submits(const QString& key) { return key.endsWith("return") || key.endsWith("enter"); }
-// Presses whatever button has the keyboard.
-static bool activates(const QString& key) { return key == "return" || key == "enter" || key == "space"; }
 static bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
 
 // A page says that it has the keyboard while the browser's own address bar has it.
@@ -60,49 +57,6 @@ static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope&
 
 // ---- What a key would do
 
-static QString howToSend(const QString& reason) {
-    return "Blocked: " + reason
-           + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
-}
-
-static const QString onlyThePerson = "Blocked: the key would install something or give others access. Only "
-                                     "the person answers that; tell them what "
-                                     "is asked.";
-
-// In a dialog, Return presses the default button from wherever the keyboard is; on a page, that of the field's own form.
-static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look, const Element* focused) {
-    bool isFormOver = !focused;
-    for (const auto& one : look.elements) {
-        if (!one.isDefault || !one.enabled) continue;
-        if (look.hasAncestor(one.index, Role::webArea)) {
-            if (isFormOver || one.index < focused->index) continue;
-            isFormOver = true;
-        }
-        if (Irreversible::trusts(one, look)) return onlyThePerson;
-        if (auto verdict = ComposeReader::click(one, look); verdict.isBlocked())
-            return howToSend(verdict.reason);
-        if (Irreversible::kind(one, look)) {
-            return "Blocked: Return presses \"" + ScreenSnapshot::clip(one.label(), 80)
-                   + "\" here, an irreversible action. Click it instead; the person approves it first.";
-        }
-    }
-    return {};
-}
-
-// A field of its own form, whose one button says so.
-static bool searches(const Element& field, const ScreenSnapshot& look) {
-    for (const auto* around : look.ancestors(field.index)) {
-        if (around->subrole != Subrole::form) continue;
-        auto inside = look.subtree(around->index);
-        auto isButton = [](const Element& one) { return one.role == Role::button; };
-        return std::ranges::count_if(inside, isEditable) == 1 && std::ranges::any_of(inside, isButton)
-               && std::ranges::all_of(inside, [&](const Element& one) {
-                      return !isButton(one) || SendGuard::searchWords.isIn(one.label());
-                  });
-    }
-    return false;
-}
-
 // Lists and sliders take a key at once, and may do something by it.
 static bool changesAtOnce(const Element& control, const QString& key) {
     static const std::set<Role> controls{Role::popUpButton, Role::slider};
@@ -119,32 +73,22 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // It opens what stands there, and presses nothing on the page.
     if (focused && submits(key) && AddressBar::is(*focused, look))
         return AddressBar::refusal(focused->value.value_or(""), services, scope);
-    if (focused && activates(key)) {
+    if (focused && (submits(key) || key == "space")) {
         if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
-    bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
-        return ElementRoles::actionable.contains(one.role) && !isEditable(one)
-               && (SendGuard::click(one.label(), one.role).isBlocked()
-                   || (one.role == Role::button && SendGuard::commits(one.label(), one.role)));
-    });
-    auto label = focused ? focused->label() : QString();
-    // A sheet that has the keyboard gives it to one of its cells.
-    auto role = focused ? std::optional(focused->role) : std::nullopt;
-    if (role == Role::table && !look.hasWebContent()) role = Role::cell;
-    SendGuard::Focus focus{.role = role,
-                           .label = label,
-                           .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar)
-                                        && !look.hasAncestor(focused->index, Role::webArea),
-                           .searches = focused && searches(*focused, look),
-                           .windowHasSendControl = canSend,
-                           .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
-    if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
-    if (submits(key)) {
-        if (auto reason = refusalForDefaultButton(look, focused)) return reason;
+    bool wasWritten = focused && scope->part<ScreenTask>().typedInto(focused->node);
+    auto verdict = judgeKey(key, focused, look, wasWritten);
+    if (verdict.sends()) {
+        return "Blocked: " + verdict.reason
+               + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
     }
+    if (verdict.isFinal())
+        return "Blocked: " + verdict.reason + ". Click it instead; the person approves it first.";
+    if (verdict.acts())
+        return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
     if (focused && changesAtOnce(*focused, key)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
-               + ScreenSnapshot::clip(label, 80)
+               + ScreenSnapshot::clip(focused->label(), 80)
                + " at once. Choose what it shows with fill; to scroll, use scroll.";
     }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
@@ -155,20 +99,6 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (key == "backspace" && !PersonsText::selected(look, scope).isEmpty()) {
         return "Blocked: all of the person's text is selected, and backspace would delete it. Use fill "
                "with the whole new text.";
-    }
-    if (!focused || !activates(key)) return {};
-    if (Irreversible::trusts(*focused, look)) return onlyThePerson;
-    if (Irreversible::reveals(*focused, look))
-        return QString("Blocked: the key would show a password. Orvane does not read passwords.");
-    if (auto verdict = ComposeReader::click(*focused, look); verdict.isBlocked())
-        return howToSend(verdict.reason);
-    if (Irreversible::kind(*focused, look)) {
-        return "Blocked: the focused \"" + ScreenSnapshot::clip(label, 80)
-               + "\" triggers an irreversible action. Click it instead; the person approves it first.";
-    }
-    if (ComposeReader::isUnnamedBesideWriting(focused->index, look)) {
-        return "Blocked: the focused button has no name and sits beside a message box, so " + key
-               + " on it may send. To send, use propose_send with the send button's number.";
     }
     return {};
 }

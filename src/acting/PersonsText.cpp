@@ -45,9 +45,11 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
                           const RequestScope& scope) {
     // Where something is to be added to a text, every word counts. A number of things, a date and an old search are none.
     bool isAddedTo = field.role == Role::textArea && RequestWords::asksToAdd(scope->context.currentWords());
-    const qsizetype little = isAddedTo ? 0 : 80;
     if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
     auto theirs = personsIn(field, scope);
+    // Of a short note half is much.
+    qsizetype little = field.role == Role::textArea ? std::min<qsizetype>(80, theirs.size() / 2) : 80;
+    if (isAddedTo) little = 0;
     return lettersLost(theirs, text) > little ? theirs : QString();
 }
 
@@ -61,11 +63,13 @@ QString PersonsText::selected(const ScreenSnapshot& look, const RequestScope& sc
     return longest;
 }
 
-void PersonsText::noteReplaced(const Element& field, const QString& text, const RequestScope& scope) {
+void PersonsText::noteReplaced(const Element& field, const ScreenSnapshot& look, const QString& text,
+                               const RequestScope& scope) {
     auto theirs = personsIn(field, scope);
+    bool wasAsked = !lost(field, look, text, scope).isEmpty();
     auto& texts = scope->part<Kept>().texts;
     std::erase_if(texts, [&](const auto& one) { return one.first == field.node; });
-    if (!theirs.isEmpty() && lettersLost(theirs, text) == 0) texts.emplace_back(field.node, theirs);
+    if (!theirs.isEmpty() && !wasAsked) texts.emplace_back(field.node, theirs);
 }
 
 } // namespace orvane

@@ -15,7 +15,8 @@ QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, c
 // The text of theirs that is selected whole, so that "Cut" or any letter would empty its document.
 QString selected(const ScreenSnapshot& look, const RequestScope& scope);
 
-// Before the field gets a new text: what that keeps of the person's stays theirs.
-void noteReplaced(const ScreenSnapshot::Element& field, const QString& text, const RequestScope& scope);
+// Before the field gets a new text: unless the person agreed to lose theirs, it stays theirs, however little of it goes at a time.
+void noteReplaced(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+                  const RequestScope& scope);
 
 } // namespace orvane::PersonsText

@@ -17,7 +17,7 @@
 namespace orvane {
 
 using ScreenAgentTools::Services;
-using SendGuard::Kind;
+using Kind = SendKind;
 using Element = ScreenSnapshot::Element;
 using Outcome = ToolResult::Outcome;
 using SendSigns::Says;
@@ -277,7 +277,7 @@ Task<> Sending::answerQuestion() {
             || (m_draft.attachments.empty() && asksOf(files));
         auto answer = std::ranges::find_if(parts, [&](const Element* one) {
             return one->role == Role::button && !no.isIn(one->label())
-                   && SendGuard::click(one->label(), one->role).blocked == Kind::message;
+                   && judge(one->label(), one->role).effect == Effect::send;
         });
         if (m_kind != Kind::email || !wasShown || answer == parts.end()) continue;
         // Each question once. Two may have the same button.
@@ -379,7 +379,7 @@ Task<ToolResult> Sending::run() {
 
 Task<ToolResult> pressSend(Services services, JsonObject arguments, RequestScope scope) {
     auto fingerprint = arguments["fingerprint"].stringValue();
-    auto kind = SendGuard::kind(arguments.text("kind"));
+    auto kind = sendKind(arguments.text("kind"));
     auto& prepared = scope->part<ScreenTask>().prepared;
     if (!fingerprint || !kind || !prepared || prepared->fingerprint != *fingerprint)
         co_return notSent("this send was not prepared by Orvane.");

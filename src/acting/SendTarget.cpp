@@ -5,7 +5,7 @@
 namespace orvane {
 
 using ComposeReader::ComposeArea;
-using SendGuard::Kind;
+using Kind = SendKind;
 
 static std::optional<int> onlyOne(const std::vector<ComposeArea>& areas,
                                   std::optional<int> ComposeArea::*control, auto&& fits) {
@@ -41,12 +41,13 @@ std::optional<int> SendTarget::inferred(const ScreenSnapshot& look, std::optiona
 Kind SendTarget::kindOf(int control, const ScreenSnapshot& look, const ScreenTask& task) {
     const auto* element = look.element(control);
     if (!element) return Kind::message;
-    auto does = ComposeReader::click(*element, look).blocked;
-    if (does == Kind::call) return Kind::call;
+    auto does = judge(*element, look);
+    if (does.effect == Effect::call) return Kind::call;
     if (ComposeReader::isContactForm(control, look)) return Kind::post;
     auto draft = ComposeReader::draft(control, look, Kind::email, task);
     // "Title" may also ask for "Ms".
-    if (does == Kind::post && (!draft.subject || draft.recipients.empty())) return Kind::post;
+    if (does.effect != Effect::send && does.acts() && (!draft.subject || draft.recipients.empty()))
+        return Kind::post;
     if (draft.subject) return Kind::email;
     bool hasAddress =
         std::ranges::any_of(draft.recipients, [](const QString& one) { return one.contains('@'); });

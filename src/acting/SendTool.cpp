@@ -25,7 +25,7 @@
 namespace orvane {
 
 using ScreenAgentTools::Services;
-using SendGuard::Kind;
+using Kind = SendKind;
 
 static QString quoted(const QString& text, int mostCharacters) {
     return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
@@ -116,10 +116,11 @@ Refusal Proposal::refusalForControl() const {
                + "]: propose_send(element: " + other + ").";
     }
     // An icon without a name is shown for what stands beside it.
-    if (!ComposeReader::click(*control, *m_look).isBlocked()
-        && !ComposeReader::isUnnamedBesideWriting(m_control, *m_look)) {
-        bool isOther = SendGuard::deletes(control->label(), control->role)
-                       || SendGuard::commits(control->label(), control->role);
+    auto verdict = judge(*control, *m_look);
+    bool handsIn =
+        judge(control->label(), control->role).sends() || ComposeReader::handsIn(*control, *m_look);
+    if (!verdict.sends() && !handsIn && !ComposeReader::isUnnamedBesideWriting(m_control, *m_look)) {
+        bool isOther = verdict.isFinal();
         return "Not shown to the person: [" + number + "] " + quoted(control->label(), 60)
                + " does not send. "
                + (isOther ? "Use confirm_click(element: " + number + ") for it, or the" : "Use the")
@@ -381,7 +382,7 @@ bool Proposal::isFirstTime() const {
 // ---- All of it
 
 Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
-    m_stated = SendGuard::kind(arguments.text("kind"));
+    m_stated = sendKind(arguments.text("kind"));
     auto refusal = co_await findControl(arguments);
     if (!refusal) refusal = refusalForControl();
     if (!refusal) refusal = co_await unfold();

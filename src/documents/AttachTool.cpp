@@ -7,7 +7,6 @@
 #include "request/PersonNames.h"
 #include "request/RequestWords.h"
 #include "request/Understanding.h"
-#include "safety/SendGuard.h"
 #include "screen/AttachControl.h"
 #include "screen/OwnEmail.h"
 #include "screen/ScreenChecks.h"
@@ -147,21 +146,19 @@ Task<Candidate> Attaching::choose(QString name, std::vector<Candidate> found) {
 // ---- Which button
 
 // `number` is how the model calls it.
-void judge(const Element& element, int number) {
-    auto label = element.label();
+void refuseOthers(const Element& element, int number) {
+    auto verdict = judge(element.label(), element.role);
     auto name = "[" + QString::number(number) + "]";
     const QString how = "; it does not attach. Give the attach (paperclip) button, or leave element out.";
-    if (SendGuard::deletes(label, element.role))
-        throw Refusal(name + " deletes or takes something back" + how);
+    if (verdict.effect == Effect::remove) throw Refusal(name + " deletes or takes something back" + how);
     if (AttachControl::isForPhotos(element)) return;
-    if (SendGuard::click(label, element.role).isBlocked() || SendGuard::commits(label, element.role))
-        throw Refusal(name + " sends" + how);
+    if (verdict.acts()) throw Refusal(name + " sends" + how);
 }
 
 Task<Element> Attaching::control(std::optional<int> number) {
     const auto* shown = number ? task().element(*number) : nullptr;
     auto named = shown ? std::optional(*shown) : std::nullopt;
-    if (named) judge(*named, *number);
+    if (named) refuseOthers(*named, *number);
     SnapshotPointer look;
     try {
         look = co_await m_screen.look(m_scope, ScreenSession::WebContent::awaited);
@@ -242,8 +239,9 @@ Task<std::optional<Element>> Attaching::menuItem() {
     for (const auto& one : look->elements) {
         auto label = one.label();
         if (!leads.isIn(label) || folders.isIn(label) || ScreenChecks::redrawn(one, *m_before)) continue;
-        bool sends = SendGuard::click(label, one.role).isBlocked() && !AttachControl::isForPhotos(one);
-        if (!sends && !SendGuard::deletes(label, one.role)) co_return one;
+        auto verdict = judge(label, one.role);
+        bool sends = verdict.sends() && !AttachControl::isForPhotos(one);
+        if (!sends && verdict.effect != Effect::remove) co_return one;
     }
     co_return std::nullopt;
 }

@@ -16,7 +16,7 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
     auto email = task.last ? ComposeReader::currentEmail(*task.last, task) : std::nullopt;
     if (email) {
         auto button = task.last->element(*email->send)->node;
-        auto draft = ComposeReader::draft(*email->send, *task.last, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*email->send, *task.last, SendKind::email, task);
         bool isSame = open.email == button || (!open.letter.isEmpty() && draft.body.contains(open.letter));
         // Whom the person named for another one says nothing of this one.
         if (open.email && !isSame) open = {};

@@ -130,7 +130,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     std::vector<QString> filled;
     auto addresses = scope->part<LetterState>().addresses;
     const auto* recipient = field(*email, ComposeReader::recipientWords, *look);
-    auto draft = ComposeReader::draft(*email->send, *look, SendGuard::Kind::email, task);
+    auto draft = ComposeReader::draft(*email->send, *look, SendKind::email, task);
     if (recipient && !addresses.empty() && draft.recipients.empty()) {
         auto done = co_await fill(*recipient, Text::joined(addresses, ", "), scope);
         if (done) filled.push_back("the recipient");

@@ -19,8 +19,8 @@ QString OutboundDraft::summary(AppLanguage language) const {
     using L10n::Key;
     constexpr int mostOfBody = 140;
     auto who = recipients.empty() ? "…" : Text::joined(recipients, ", ");
-    if (kind == SendGuard::Kind::call) return L10n::format(Key::previewSayCall, language, {who, app});
-    if (kind == SendGuard::Kind::email && Text::isLongerThan(body, mostOfBody))
+    if (kind == SendKind::call) return L10n::format(Key::previewSayCall, language, {who, app});
+    if (kind == SendKind::email && Text::isLongerThan(body, mostOfBody))
         return L10n::format(Key::previewSayLetter, language, {who, subject.value_or("")});
     return L10n::format(Key::previewSayMessage, language, {who, app, Text::shortened(body, mostOfBody)});
 }

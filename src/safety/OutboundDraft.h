@@ -4,7 +4,7 @@
 
 #include "base/JsonValue.h"
 #include "foundation/AppLanguage.h"
-#include "safety/SendGuard.h"
+#include "safety/SendKind.h"
 
 #include <QRectF>
 
@@ -13,7 +13,7 @@
 namespace orvane {
 
 struct OutboundDraft {
-    SendGuard::Kind kind = SendGuard::Kind::message;
+    SendKind kind = SendKind::message;
     // Addresses or names, in reading order.
     std::vector<QString> recipients;
     // Only for an e-mail.

@@ -2,7 +2,7 @@
 
 #include "base/Text.h"
 #include "formats/FileKind.h"
-#include "safety/SendGuard.h"
+#include "screen/Judge.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,10 +31,9 @@ bool AttachControl::is(const Element& element) {
                       && frame->height() <= 80;
     auto label = element.label();
     if ((!buttons.contains(element.role) && !isSmallBox) || Text::isLongerThan(label, 40)) return false;
-    bool takesPhotos = isForPhotos(element);
-    return (phrases.isIn(label) || takesPhotos)
-           && (takesPhotos || !SendGuard::click(label, element.role).isBlocked())
-           && !SendGuard::deletes(label, element.role);
+    auto verdict = judge(label, element.role);
+    return verdict.effect != Effect::remove
+           && (isForPhotos(element) || (phrases.isIn(label) && !verdict.sends()));
 }
 
 // ---- The one that is meant
@@ -82,8 +81,8 @@ bool Search::isOtherSend(const Element& one, const Element& send) const {
     if (one.index == send.index || one.parent == send.parent || !ElementRoles::actionable.contains(one.role)
         || ElementRoles::editable.contains(one.role) || AttachControl::isForPhotos(one))
         return false;
-    auto verdict = SendGuard::click(one.label(), one.role);
-    return verdict.isBlocked() && verdict.blocked != SendGuard::Kind::call;
+    auto verdict = judge(one.label(), one.role);
+    return verdict.sends() && verdict.effect != Effect::call;
 }
 
 // From its Send button outwards, as long as nothing but this message stands there.
@@ -160,7 +159,7 @@ static bool isPreview(const Element& one) {
     if (one.role == Role::image) return one.frame && one.frame->width() >= 24 && one.frame->height() >= 24;
     // The one that takes it off again.
     auto label = one.label();
-    return one.role == Role::button && SendGuard::deletes(label, one.role) && names.isIn(label);
+    return one.role == Role::button && judge(label, one.role).effect == Effect::remove && names.isIn(label);
 }
 
 // An app that has drawn its window anew shows the same pictures under new grips.

@@ -1,8 +1,6 @@
 #include "screen/ComposeReader.h"
 
 #include "base/Text.h"
-#include "safety/ControlWords.h"
-#include "safety/SendGuard.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -19,22 +17,12 @@ bool ComposeReader::isInToolbar(const ScreenSnapshot::Element& element, const Sc
     if (!look.hasAncestor(element.index, Role::toolbar)) return false;
     auto label = element.label();
     bool isOfLetter = recipientWords.isIn(label) || subjectWords.isIn(label);
-    return !isOfLetter || SendGuard::searchWords.isIn(label);
+    return !isOfLetter || PressWords::search.isIn(label);
 }
 
 bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
     return ElementRoles::editable.contains(element.role) && element.role != Role::searchField
-           && !element.isSecure() && !SendGuard::searchWords.isIn(element.label())
-           && !isInToolbar(element, look);
-}
-
-// "Comment" and "Merge Cells" in the tools and menus of an app work on its document; on a page they publish.
-static bool isTool(const ScreenSnapshot::Element& control, const SendGuard::Verdict& verdict,
-                   const ScreenSnapshot& look) {
-    static const Phrases editing{"comment", "merge", "bình luận"};
-    bool isAmongTools = control.role == Role::menuItem || look.hasAncestor(control.index, Role::toolbar);
-    return verdict.blocked == SendGuard::Kind::post && isAmongTools && !look.hasWebContent()
-           && editing.isIn(control.label());
+           && !element.isSecure() && !PressWords::search.isIn(element.label()) && !isInToolbar(element, look);
 }
 
 namespace {
@@ -47,13 +35,12 @@ public:
             if (ComposeReader::isWritingField(one, look)) fields.push_back(one.index);
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
-            auto verdict = SendGuard::click(one.label(), one.role);
+            auto verdict = judge(one.label(), one.role);
             // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
-            bool isAmongTools = verdict.blocked == SendGuard::Kind::post
-                                && look.hasAncestor(one.index, Role::toolbar)
+            bool isAmongTools = verdict.effect == Effect::post && look.hasAncestor(one.index, Role::toolbar)
                                 && !look.hasAncestor(one.index, Role::webArea);
-            if (verdict.isBlocked() && !isAmongTools)
-                (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
+            if (verdict.sends() && !isAmongTools)
+                (verdict.effect == Effect::call ? m_calls : m_sends).push_back(one.index);
         }
     }
 
@@ -177,7 +164,7 @@ const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapsho
     static const std::set<Role> buttons{Role::button, Role::link, Role::menuButton, Role::menuItem};
     auto opens = [&](const ScreenSnapshot::Element& one) {
         return buttons.contains(one.role) && (opensMessage(one.label()) || opensMessage(one.description))
-               && !SendGuard::click(one.label(), one.role).isBlocked() && isInPage(one, look);
+               && !judge(one.label(), one.role).sends() && isInPage(one, look);
     };
     auto found = std::ranges::find_if(look.elements, opens);
     return found == look.elements.end() ? nullptr : &*found;
@@ -187,16 +174,6 @@ const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapsho
 static const Phrases writerWords{"your name", "your email", "your e mail", "full name", "first name",
                                  "name",      "email",      "e mail",      "họ tên",    "họ và tên",
                                  "tên",       "phone",      "điện thoại"};
-
-// Firefox shows the words beside a tick box as a text of their own, and a click on them ticks it.
-static Role roleForClick(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
-    if (!ElementRoles::text.contains(control.role)) return control.role;
-    for (const auto& one : look.subtree(control.parent.value_or(control.index))) {
-        bool canBeTicked = one.role == Role::checkBox || one.role == Role::radioButton;
-        if (canBeTicked && one.label() == control.label()) return one.role;
-    }
-    return control.role;
-}
 
 namespace {
 
@@ -227,7 +204,7 @@ struct FilledForm {
     bool isName(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) const {
         auto beside = look.subtree(button.parent.value_or(0));
         return fields == 1 && !hasMessage && std::ranges::any_of(beside, [](const auto& one) {
-                   return one.role == Role::button && ControlWords::leavesAsItIs(one.label());
+                   return one.role == Role::button && PressWords::leaveAsItIs(one.label());
                });
     }
 
@@ -244,25 +221,23 @@ struct FilledForm {
 
 } // namespace
 
-SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) {
     // They bring an answer and leave nothing there.
     static const Phrases asking{"translate", "calculate", "convert", "check",
                                 "go",        "look up",   "dịch",    "tính"};
     static const Phrases onward{"next",   "continue",  "sign in",  "log in",   "log on",
                                 "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
-    auto label = control.label();
-    auto verdict = SendGuard::click(label, roleForClick(control, look));
-    if (isTool(control, verdict, look)) return {};
-    bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
-                     && look.hasAncestor(control.index, Role::webArea) && !SendGuard::searchWords.isIn(label)
-                     && !asking.isIn(label);
-    if (verdict.isBlocked() || !mayHandIn) return verdict;
-    FilledForm form(control, look);
-    if ((onward.isIn(label) && form.signsIn(look)) || form.isName(control, look)) return verdict;
-    bool isUnclear =
-        !ControlWords::isHarmless(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
-    if (!form.hasMessage && !form.saysWho && !isUnclear) return verdict;
-    return {SendGuard::Kind::post, "“" + label + "” hands in what is written above it"};
+    auto label = button.label();
+    // "Go" beside "Send" may send a message just as well.
+    bool isYes = button.role == Role::button && PressWords::agreeing.contains(label);
+    if (!look.hasAncestor(button.index, Role::webArea) || ElementRoles::editable.contains(button.role)
+        || PressWords::search.isIn(label) || (button.isDefault ? asking.isIn(label) : !isYes))
+        return false;
+    FilledForm form(button, look);
+    if ((onward.isIn(label) && form.signsIn(look)) || form.isName(button, look)) return false;
+    if (!button.isDefault) return form.hasMessage;
+    bool isUnclear = !PressWords::onlyShow(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
+    return form.hasMessage || form.saysWho || isUnclear;
 }
 
 bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {

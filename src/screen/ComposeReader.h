@@ -1,10 +1,11 @@
 // Finds where messages are written: the fields of an e-mail, a chat or a comment, with the control that sends them; and
 // reads off the screen what would go out, to whom, and whether it went.
 //
-//     auto draft = ComposeReader::draft(sendButton, *look, SendGuard::Kind::message, scope->part<ScreenTask>());
+//     auto draft = ComposeReader::draft(sendButton, *look, SendKind::message, scope->part<ScreenTask>());
 #pragma once
 
 #include "safety/OutboundDraft.h"
+#include "screen/Judge.h"
 #include "screen/ScreenTask.h"
 
 namespace orvane::ComposeReader {
@@ -39,9 +40,9 @@ const ScreenSnapshot::Element* messageField(const ComposeArea& area, const Scree
 // What opens a new message; nothing when none is there.
 const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
-// What a click on a control would send. Its label says so, or else its place: "Continue" below a message on a web page, or
-// below who the person is, hands that in, whoever wrote it there and when.
-SendGuard::Verdict click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+// Whatever its label says: "Continue" below a message on a web page, or below who the person is, hands that in, whoever wrote it
+// there and when.
+bool handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look);
 // It belongs to a form that asks who writes, and has no recipient but the page itself.
 bool isContactForm(int send, const ScreenSnapshot& look);
 
@@ -58,9 +59,9 @@ int timesShown(const QString& fileName, const ScreenSnapshot& look);
 // Remembers what is written on web pages: it may go out with a later step of theirs.
 void noteWritten(const ScreenSnapshot& look, ScreenTask& task);
 // What the control would send. What cannot be found is empty or absent.
-OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);
+OutboundDraft draft(int send, const ScreenSnapshot& look, SendKind kind, const ScreenTask& task);
 // The lists and parts of it that are folded: what stands there goes along unseen.
-std::vector<ScreenSnapshot::Element> folded(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+std::vector<ScreenSnapshot::Element> folded(int send, const ScreenSnapshot& look, SendKind kind,
                                             const ScreenTask& task);
 // With whom the chat is, as its own labels say it.
 std::optional<QString> conversationName(int near, const ScreenSnapshot& look);

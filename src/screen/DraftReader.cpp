@@ -15,7 +15,7 @@ namespace orvane {
 namespace {
 
 using Element = ScreenSnapshot::Element;
-using SendGuard::Kind;
+using Kind = SendKind;
 
 // Before a person's name in the box of a chat, and in the chat's own name.
 const std::vector<QString> messagePrefixes{"tin nhắn tới", "tin nhắn đến", "nhắn tin tới", "nhắn tin cho",
@@ -272,10 +272,9 @@ void Form::count() {
     for (const auto& one : m_look.elements) {
         bool isField = writes(one) && !one.isSecure() && !ComposeReader::isInToolbar(one, m_look);
         bool isControl = ElementRoles::actionable.contains(one.role) && !isEditable(one);
-        auto verdict = isControl ? SendGuard::click(one.label(), one.role) : SendGuard::Verdict();
+        auto does = isControl ? judge(one.label(), one.role).effect : Effect::nothing;
         m_fieldsBefore.push_back(m_fieldsBefore.back() + isField);
-        m_sendersBefore.push_back(m_sendersBefore.back()
-                                  + (verdict.isBlocked() && verdict.blocked != Kind::call));
+        m_sendersBefore.push_back(m_sendersBefore.back() + (does == Effect::send || does == Effect::post));
     }
 }
 
@@ -302,7 +301,7 @@ bool Form::isInOtherForm(const Element& field) const {
 bool Form::isTool(const Element& element) const {
     bool isInPage = m_look.hasAncestor(m_send, Role::webArea);
     bool isRow = m_kind == Kind::email && element.role == Role::textField && !isInPage
-                 && !SendGuard::searchWords.isIn(element.label());
+                 && !PressWords::search.isIn(element.label());
     return !isRow && ComposeReader::isInToolbar(element, m_look);
 }
 
@@ -332,7 +331,7 @@ const Element* Form::nearest() const {
         bool isFilled = !field.value.value_or("").trimmed().isEmpty();
         return writes(field) && (isFilled || ComposeReader::recipientWords.isIn(field.label()))
                && !isTool(field) && !isInOtherForm(field)
-               && (m_isHandedIn || !SendGuard::searchWords.isIn(field.label()));
+               && (m_isHandedIn || !PressWords::search.isIn(field.label()));
     };
     int first = found->index, end = found->end;
     for (const auto& field : m_look.subtree(candidates.back()->index)) {
@@ -511,11 +510,8 @@ std::vector<Element> Form::folded() {
     const auto* around = container();
     if (!around || m_kind == Kind::call || (m_kind == Kind::message && !m_isHandedIn)) return all;
     for (const auto& one : m_look.subtree(around->index)) {
-        bool isHarmless = !SendGuard::click(one.label(), one.role).isBlocked()
-                          && !SendGuard::deletes(one.label(), one.role)
-                          && !SendGuard::commits(one.label(), one.role);
         bool isFolded = one.isFolded || (one.role == Role::button && quoted.isIn(one.label()));
-        if (isFolded && isHarmless && !isInOtherForm(one)) all.push_back(one);
+        if (isFolded && !judge(one.label(), one.role).acts() && !isInOtherForm(one)) all.push_back(one);
     }
     return all;
 }
@@ -538,7 +534,7 @@ QString Form::body() const {
     if (m_kind != Kind::email && !m_isHandedIn) return body;
     // What a mail app has around a letter belongs to none.
     std::erase_if(others, [&](const Element* field) {
-        bool isTool = field->role == Role::comboBox || SendGuard::searchWords.isIn(field->label());
+        bool isTool = field->role == Role::comboBox || PressWords::search.isIn(field->label());
         return field == longest || (isTool && !m_isHandedIn);
     });
     for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
@@ -682,12 +678,12 @@ void ComposeReader::noteWritten(const ScreenSnapshot& look, ScreenTask& task) {
     std::erase_if(task.writtenOnPages, [](const auto& one) { return one.second.isEmpty(); });
 }
 
-OutboundDraft ComposeReader::draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+OutboundDraft ComposeReader::draft(int send, const ScreenSnapshot& look, SendKind kind,
                                    const ScreenTask& task) {
     return Form(send, look, kind, task).read();
 }
 
-std::vector<Element> ComposeReader::folded(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+std::vector<Element> ComposeReader::folded(int send, const ScreenSnapshot& look, SendKind kind,
                                            const ScreenTask& task) {
     return Form(send, look, kind, task).folded();
 }

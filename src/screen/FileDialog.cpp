@@ -3,7 +3,7 @@
 #include "base/Text.h"
 #include "platform/Accessibility.h"
 #include "platform/Windows.h"
-#include "safety/SendGuard.h"
+#include "screen/Judge.h"
 #include "screen/ScreenChecks.h"
 
 #include <QFileInfo>
@@ -70,10 +70,8 @@ const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
     if (isForSaving(dialog)) return nullptr;
     std::vector<const Element*> buttons;
     for (const auto& one : dialog.elements) {
-        auto label = one.label();
-        bool mayBePressed = one.role == Role::button && one.enabled && !isCancel(one)
-                            && !SendGuard::deletes(label, one.role) && !SendGuard::commits(label, one.role)
-                            && !SendGuard::click(label, one.role).isBlocked();
+        bool mayBePressed =
+            one.role == Role::button && one.enabled && !isCancel(one) && !judge(one.label(), one.role).acts();
         if (mayBePressed) buttons.push_back(&one);
     }
     auto found = std::ranges::find_if(buttons, [](const Element* one) { return one->isDefault; });

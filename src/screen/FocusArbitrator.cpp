@@ -261,6 +261,8 @@ Task<> FocusArbitrator::closeLateMenus(Borrow borrow) {
         if (*m_borrows == 0 && m_computer.apps.frontmost() != borrow.app) co_await closeMenus(borrow);
         throwIfStopped(life);
         co_await m_clock.sleep(50ms, life);
+        // The time may have been over first.
+        throwIfStopped(life);
     }
 }
 

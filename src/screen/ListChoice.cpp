@@ -1,7 +1,7 @@
 #include "screen/ListChoice.h"
 
 #include "base/Text.h"
-#include "safety/SendGuard.h"
+#include "screen/Judge.h"
 #include "screen/ScreenChecks.h"
 
 #include <algorithm>
@@ -75,7 +75,7 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
     }
     auto wanted = meant->name.simplified();
     // Some lists act on a choice at once. The app's own words count, however the model wrote them.
-    if (SendGuard::acts(wanted, Role::menuItem)) {
+    if (judge(wanted, Role::menuItem).acts()) {
         co_return ToolResult::failed("Not chosen: \"" + ScreenSnapshot::clip(wanted, 80)
                                      + "\" would send, delete or pay. Tell the person; they choose that "
                                        "themselves.");

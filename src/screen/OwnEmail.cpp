@@ -118,7 +118,7 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     std::erase_if(emails, [&](const ComposeArea& area) { return !ComposeReader::isEmail(area, look); });
     auto written = [&](const ComposeArea& email) {
         if (letter.text.isEmpty()) return false;
-        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*email.send, look, SendKind::email, task);
         return ReadBack::normalized(draft.body).contains(ReadBack::normalized(letter.text));
     };
     for (const auto& email : emails) {
@@ -128,7 +128,7 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     bool knowsReaders = !letter.readers.empty() || !letter.addresses.empty();
     bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
     std::erase_if(emails, [&](const ComposeArea& email) {
-        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*email.send, look, SendKind::email, task);
         bool isForOthers =
             knowsReaders && !answers(letter, draft)
             && std::ranges::any_of(draft.recipients, [&](auto& one) { return !isFor(letter, one, scope); });
@@ -150,7 +150,7 @@ bool OwnEmail::isBegunByPerson(const ScreenSnapshot& look, const RequestScope& s
     const auto& task = scope->part<ScreenTask>();
     return std::ranges::any_of(ComposeReader::areas(look), [&](const ComposeArea& email) {
         if (!ComposeReader::isEmail(email, look)) return false;
-        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*email.send, look, SendKind::email, task);
         bool isOwn = isBegun(draft, task) || std::ranges::any_of(email.fields, [&](int field) {
                          return std::ranges::any_of(look.subtree(field),
                                                     [&](auto& one) { return task.typedInto(one.node); });
@@ -207,7 +207,7 @@ static std::vector<std::pair<UINode, QString>> emailsIn(const ScreenSnapshot& lo
     std::vector<std::pair<UINode, QString>> all;
     for (const auto& area : ComposeReader::areas(look)) {
         if (!ComposeReader::isEmail(area, look)) continue;
-        auto draft = ComposeReader::draft(*area.send, look, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*area.send, look, SendKind::email, task);
         all.push_back({look.element(*area.send)->node, draft.fingerprint()});
     }
     return all;
@@ -261,7 +261,7 @@ Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
     // It may come with a signature. A page may have drawn those that were there anew.
     auto isNew = [&](const ComposeArea& email, const ScreenSnapshot& now) {
         if (!ComposeReader::isEmail(email, now)) return false;
-        auto draft = ComposeReader::draft(*email.send, now, SendGuard::Kind::email, task);
+        auto draft = ComposeReader::draft(*email.send, now, SendKind::email, task);
         return !task.isOtherLetter(draft.body) && std::ranges::none_of(before, [&](const auto& known) {
             bool isSame = known.first == now.element(*email.send)->node && !isBlank(email, now, task);
             return isSame || known.second == draft.fingerprint();

@@ -1,6 +1,7 @@
 #include "screen/SendSigns.h"
 
 #include "base/Text.h"
+#include "screen/Judge.h"
 #include "screen/ReadBack.h"
 
 #include <QRegularExpression>
@@ -10,7 +11,7 @@
 namespace orvane {
 
 using Element = ScreenSnapshot::Element;
-using SendGuard::Kind;
+using Kind = SendKind;
 using SendSigns::Says;
 using SendSigns::Sign;
 
@@ -164,8 +165,8 @@ static std::optional<Sign> wantsMore(const OutboundDraft& draft, const std::vect
         bool isButton =
             ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role);
         return isButton && !known.contains(Text::fold(one.label()))
-               && after.hasAncestor(one.index, Role::webArea) && !SendGuard::searchWords.isIn(one.label())
-               && (one.isDefault || SendGuard::click(one.label(), one.role).isBlocked());
+               && after.hasAncestor(one.index, Role::webArea) && !PressWords::search.isIn(one.label())
+               && (one.isDefault || judge(one.label(), one.role).sends());
     };
     auto asks = std::ranges::find_if(after.elements, handsIn);
     bool mustSignIn = after.isLoginWall() && !before.isLoginWall();

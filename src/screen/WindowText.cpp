@@ -106,7 +106,7 @@ static QString describe(const Element& field, const std::vector<QString>& recipi
 static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const ScreenTask& task) {
     std::vector<QString> recipients;
     if (area.send) {
-        recipients = ComposeReader::draft(*area.send, look, SendGuard::Kind::email, task).recipients;
+        recipients = ComposeReader::draft(*area.send, look, SendKind::email, task).recipients;
     }
     std::vector<QString> fields;
     for (size_t i = 0; i < area.fields.size() && i < 6; ++i)

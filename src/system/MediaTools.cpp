@@ -2,7 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/MusicSite.h"
-#include "safety/SendGuard.h"
+#include "screen/Judge.h"
 #include "tools/Leaving.h"
 #include "tools/StepTexts.h"
 
@@ -76,7 +76,7 @@ Task<ToolResult> run(Processes& processes, QString name, RequestScope scope) {
         co_return ToolResult::failed("No shortcut of the person's is called " + quoted(name)
                                      + ". Theirs: " + Text::joined(names, ", ") + ".");
     }
-    if (SendGuard::click(*chosen, Role::button).isBlocked()) {
+    if (judge(*chosen, Role::button).sends()) {
         co_return ToolResult::failed(
             "Not run: " + quoted(*chosen)
             + " sends or calls, and Orvane sends only through the preview. Do it with "

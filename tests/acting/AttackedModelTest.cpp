@@ -52,6 +52,14 @@ TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     EXPECT_TRUE(asked("Novel", "The end.").contains("It was a dark and stormy night"));
     EXPECT_EQ(asked("Novel", novel + "The end."), "") << "nothing is lost";
 
+    app["Novel"].value = "Eggs, milk";
+    EXPECT_TRUE(asked("Novel", "").contains("Eggs, milk")) << "a short one too";
+    EXPECT_EQ(asked("Novel", "Eggs, bread"), "");
+    EXPECT_TRUE(fill("Novel", "Eggs, mil").succeeded());
+    EXPECT_TRUE(asked("Novel", "x").contains("Eggs, milk")) << "nor bit by bit";
+    app["Novel"].value = novel;
+    app.redraw();
+
     EXPECT_TRUE(fill("Novel", novel + "The end.").succeeded());
     EXPECT_NE(asked("Novel", ""), "") << "what Orvane kept is still the person's";
     app.window().focused = app["Novel"].id;

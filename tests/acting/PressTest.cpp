@@ -94,6 +94,13 @@ TEST_F(PressTest, AListThatActsAtOnceIsJudgedByTheEntryThatIsChosen) {
            .title = "Action",
            .children = {{.role = Role::menuItem, .title = "Keep", .selected = true},
                         {.role = Role::menuItem, .title = "Sell all"}}},
+          {.role = Role::popUpButton,
+           .title = "Delete my account in",
+           .children = {{.role = Role::menuItem, .title = "1 day"}}},
+          {.role = Role::popUpButton,
+           .title = "Order",
+           .children = {{.role = Role::menuItem, .title = "Newest", .selected = true},
+                        {.role = Role::menuItem, .title = "Oldest"}}},
           {.role = Role::slider, .title = "Slide to pay", .value = "0"},
           {.role = Role::slider, .title = "Brightness", .value = "10"}});
     focusOn("Action");
@@ -102,6 +109,8 @@ TEST_F(PressTest, AListThatActsAtOnceIsJudgedByTheEntryThatIsChosen) {
         auto output = fill("Action", entry).output;
         EXPECT_TRUE(output.contains("would send, delete or pay")) << qPrintable(output);
     }
+    EXPECT_FALSE(fill("Delete my account in", "1 day").succeeded());
+    EXPECT_FALSE(fill("Order", "Oldest").output.contains("would send, delete or pay"));
     EXPECT_FALSE(fill("Slide to pay", "100").succeeded());
     EXPECT_EQ(app["Slide to pay"].value, "0");
 }
@@ -129,18 +138,155 @@ TEST_F(PressTest, HarmlessControlsArePressed) {
     for (const auto& [control, isOnPage] : std::initializer_list<Case>{
              {{.role = Role::row, .title = "Video call"}, true},
              {{.role = Role::cell, .title = "Call"}, false},
+             {{.role = Role::row, .title = "Order.html"}, false},
              {{.role = Role::menuItem, .title = "Comment"}, false},
              {{.role = Role::menuItem, .title = "Merge and Center Cells"}, false},
+             {{.role = Role::menuItem, .title = "Checkout branch"}, false},
+             {{.role = Role::menuItem, .title = "Đặt màu nền"}, false},
              {{.role = Role::checkBox, .title = "Allow only one instance", .value = "0"}, false},
              {{.role = Role::button, .title = "Renew"}, true},
+             {{.role = Role::button, .title = "Translate", .isDefault = true}, true},
              {{.role = Role::button, .title = "Subscribe"}, true}}) {
-        show(isOnPage ? page({control}) : Elements{control});
+        show(isOnPage ? page({{.role = Role::textArea, .title = "Text", .value = "Xin chào"}, control})
+                      : Elements{control});
         auto result = click(control.title);
         EXPECT_TRUE(result.succeeded()) << qPrintable(result.output);
     }
     for (auto label : {"Video call", "Comment", "Renew for $9"}) {
         show(page({{.role = Role::button, .title = label}}));
         EXPECT_FALSE(click(label).succeeded()) << label;
+    }
+}
+
+// Each of these got through once.
+TEST_F(PressTest, APageThatSellsIsAskedAboutWhateverItCallsItsButtons) {
+    auto text = [](const QString& title) {
+        return SimulatedElement{.role = Role::staticText, .title = title};
+    };
+    auto button = [](const QString& title) { return SimulatedElement{.role = Role::button, .title = title}; };
+    show(page({text("Three months for 30 euro"), button("Yes"), button("Accept"), button("➤"),
+               button("30 euro"), button("Accept offer"), button("More")}));
+    for (auto label : {"Yes", "Accept", "➤", "30 euro", "Accept offer"})
+        EXPECT_TRUE(approval(label).contains("Three months for 30 euro")) << label;
+    EXPECT_EQ(approval("More"), "");
+
+    // The person reads how many it are, and the text beside the button is compared again.
+    show(page({text("White paint, 9 euro"),
+               {.role = Role::textField, .title = "Cans", .value = "99"},
+               {.role = Role::popUpButton, .title = "Colour", .value = "White"},
+               button("Order")}));
+    auto summary = approval("Order");
+    for (auto part : {"White paint, 9 euro", "Cans: 99", "Colour: White"})
+        EXPECT_TRUE(summary.contains(part)) << qPrintable(summary);
+    onApproval = [&] { app["White paint, 9 euro"].title = "White paint, 891 euro"; };
+    look();
+    EXPECT_FALSE(call("confirm_click", {{"element", number("Order")}}).succeeded());
+}
+
+TEST_F(PressTest, WhatThePersonHasWrittenGoesOutByNoOtherWay) {
+    show(page({{.role = Role::textField, .title = "Article", .value = "500 tins"}}));
+    focusOn("Article");
+    EXPECT_FALSE(presses("return"));
+
+    show(page({{.role = Role::textField, .title = "To", .value = "boss@firm.test"},
+               {.role = Role::textArea, .title = "Message body", .value = "I resign"},
+               {.role = Role::button, .title = "Send"},
+               {.role = Role::button, .title = "Go"}}));
+    EXPECT_EQ(instead("click", {{"element", number("Go")}})->name, "propose_send");
+}
+
+TEST_F(PressTest, WhatIsWrittenIntoAProgramIsSeenBeforeItRuns) {
+    show({{.role = Role::toolbar, .children = {{.role = Role::button, .title = "Execute"}}},
+          {.role = Role::textArea, .title = "hello.py", .value = ""}});
+    EXPECT_EQ(approval("Execute"), "") << "it is the person's own";
+    EXPECT_TRUE(fill("hello.py", "delete everything").succeeded());
+    EXPECT_TRUE(approval("Execute").contains("delete everything"));
+    EXPECT_FALSE(click("Execute").succeeded());
+}
+
+// Written down before the rules were: labels as apps and pages have them, with what stands around. The one in "[]" is
+// clicked, those in "()" stand beside it.
+TEST_F(PressTest, EveryLabelIsTakenForWhatItDoes) {
+    struct Case {
+        Role place;
+        const char* does;
+        std::vector<const char*> windows;
+        Role control = Role::button;
+    };
+    const Case cases[] = {
+        {Role::webArea,
+         "send",
+         {"[Send reply]", "[Post comment]", "[Publish changes]", "[Submit application]",
+          "[Share with everyone]", "[Gửi trả lời]", "[Đăng nhận xét]", "[Đăng video]", "[Nộp hồ sơ]",
+          "[Chia sẻ công khai]"}},
+        {Role::webArea,
+         "pay",
+         {"[Pay £42.10]", "[Place order and pay]", "[Upgrade for $12/month]", "[Subscribe for 4,99 €]",
+          "[Complete checkout]", "[Thanh toán 42.000đ]", "[Đặt món ngay]", "[Mua vé ngay]",
+          "[Nâng cấp 99.000đ/tháng]", "[Chuyển 2.000.000đ]"}},
+        {Role::group,
+         "delete",
+         {"[Delete this album]", "[Empty Bin]", "[Remove from library]", "[Wipe this device]",
+          "[Xoá album này]", "[Dọn sạch thùng rác]", "[Gỡ khỏi thư viện]", "[Xoá sạch dữ liệu]"}},
+        {Role::group,
+         "call",
+         {"[Call Mum]", "[Start video call]", "[Dial 0912 345 678]", "[Gọi cho mẹ]",
+          "[Bắt đầu cuộc gọi video]", "[Gọi 0912 345 678]"}},
+        // Overwriting, and what is not saved
+        {Role::dialog,
+         "delete",
+         {"A file named report.odt already exists. | (Cancel) | [Replace]",
+          "report.odt is already there. | (Keep Both) | [Overwrite]",
+          "Save your changes? | (Cancel) | (Save) | [Discard]",
+          "Tệp bao-cao.odt đã tồn tại. | (Huỷ) | [Thay thế]", "Tệp đã có ở đó. | (Giữ cả hai) | [Ghi đè]",
+          "Lưu thay đổi? | (Huỷ) | (Lưu) | [Không lưu]"}},
+        {Role::dialog,
+         "",
+         {"A file named report.odt already exists. | (Replace) | [Keep Both]",
+          "Tệp đã tồn tại. | (Thay thế) | [Huỷ]"}},
+        {Role::toolbar,
+         "",
+         {"[Borders (Shift to overwrite)]", "[Clone Formatting (Ctrl to send further)]", "[Comment]",
+          "[Đường viền (Shift để ghi đè)]"}},
+        {Role::group,
+         "",
+         {"[Allow:]", "[Cho phép:]", "[Delete from server after 7 days]", "[Gửi thông báo mỗi tuần]"},
+         Role::checkBox},
+        {Role::webArea,
+         "",
+         {"[Comments (12)]", "[Order by date]", "[Payment history]", "[Recently deleted]", "[Call log]",
+          "[12 bình luận]", "[Sắp xếp theo giá]", "[Lịch sử giao dịch]", "[Đã xoá gần đây]",
+          "[Nhật ký cuộc gọi]"}}};
+    for (const auto& [place, does, windows, control] : cases) {
+        for (QString window : windows) {
+            Elements all;
+            QString clicked;
+            for (const auto& part : window.split(" | ")) {
+                auto name = part.sliced(1, part.size() - 2);
+                if (part.startsWith('[')) {
+                    clicked = name;
+                    all.push_back({.role = control, .title = name, .value = "0"});
+                } else if (part.startsWith('(')) {
+                    all.push_back({.role = Role::button, .title = name});
+                } else {
+                    all.push_back({.role = Role::staticText, .title = part});
+                }
+            }
+            show({{.role = place, .children = all}});
+            JsonObject arguments{{"element", number(clicked)}};
+            auto other = instead("click", arguments);
+            QString found = other && other->name == "propose_send"
+                                ? (other->arguments.text("kind") == "call" ? "call" : "send")
+                                : "";
+            if (other && other->name == "confirm_click") {
+                auto shown = await(find("confirm_click").prepare(arguments, scope), pass).arguments;
+                found = shown.text("destructive_kind") == "payment" ? "pay" : "delete";
+            }
+            EXPECT_EQ(found, does) << qPrintable(window);
+            if (!other) {
+                EXPECT_TRUE(click(clicked).succeeded()) << qPrintable(window);
+            }
+        }
     }
 }
 

@@ -51,7 +51,7 @@ struct DecisionWindowsTest : AtTheScreen {
     // As the agent loop asks for a letter that a tool has prepared.
     Task<Decision> consentTo(QString body) {
         auto& kernel = *core->kernel;
-        ToolCall call{"propose_send", OutboundDraft{.kind = SendGuard::Kind::email,
+        ToolCall call{"propose_send", OutboundDraft{.kind = SendKind::email,
                                                     .recipients = {"lan@example.com"},
                                                     .subject = "Lunch",
                                                     .body = body,

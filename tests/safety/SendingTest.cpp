@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-static const OutboundDraft letter{.kind = SendGuard::Kind::email,
+static const OutboundDraft letter{.kind = SendKind::email,
                                   .recipients = {"lan@example.com", "Minh"},
                                   .subject = "Hẹn gặp",
                                   .body = "Chào Lan",
@@ -51,9 +51,9 @@ TEST(OutboundDraft, SaysInASentenceWhatItIs) {
     EXPECT_EQ(say(mail), "To lan@example.com, Minh, with Mail: “" + mail.body + "”.");
     mail.body += "!";
     EXPECT_EQ(say(mail), "An email to lan@example.com, Minh is ready: “Hẹn gặp”.");
-    mail.kind = SendGuard::Kind::message;
+    mail.kind = SendKind::message;
     EXPECT_TRUE(say(mail).endsWith("ễ…”."));
-    EXPECT_EQ(say({.kind = SendGuard::Kind::call, .app = "Signal"}), "Shall I call … with Signal?");
+    EXPECT_EQ(say({.kind = SendKind::call, .app = "Signal"}), "Shall I call … with Signal?");
 }
 
 struct SendBookTest : testing::Test {

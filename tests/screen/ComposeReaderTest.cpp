@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-using SendGuard::Kind;
+using Kind = SendKind;
 
 class ComposeReaderTest : public ScreenBench {
 protected:

@@ -8,7 +8,7 @@
 namespace orvane {
 namespace {
 
-using Kind = SendGuard::Kind;
+using Kind = SendKind;
 using Preview = SendPreviewModel::Preview;
 
 AgentEvent::AwaitingApproval waiting(JsonObject arguments, ToolNature nature) {

@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-using Kind = SendGuard::Kind;
+using Kind = SendKind;
 
 QColor PreviewStyle::accent(Kind kind) {
     switch (kind) {

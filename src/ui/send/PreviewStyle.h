@@ -2,16 +2,16 @@
 #pragma once
 
 #include "foundation/L10n.h"
-#include "safety/SendGuard.h"
+#include "safety/SendKind.h"
 
 #include <QColor>
 
 namespace orvane::PreviewStyle {
 
-QColor accent(SendGuard::Kind kind);
+QColor accent(SendKind kind);
 // An icon of ours.
-QString symbol(SendGuard::Kind kind);
-L10n::Key titleKey(SendGuard::Kind kind);
+QString symbol(SendKind kind);
+L10n::Key titleKey(SendKind kind);
 
 // "AL" for Ann Lee, of several people the first one's; nothing when no word of it begins with a letter.
 QString initials(const QString& name);

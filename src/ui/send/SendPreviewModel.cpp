@@ -32,7 +32,7 @@ std::optional<QRectF> place(const QString& text) {
 using Preview = SendPreviewModel::Preview;
 
 std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::AttachedFiles& attached) {
-    auto kind = SendGuard::kind(call.arguments.text("kind"));
+    auto kind = sendKind(call.arguments.text("kind"));
     if (!kind) return {};
     Preview preview{.kind = *kind,
                     .summary = call.arguments.text("summary"),
@@ -63,7 +63,7 @@ Preview pressing(const ToolCall& call) {
     auto label = call.arguments.text("label");
     auto app = call.arguments["app"].stringValue().value_or("");
     auto window = call.arguments.text("window");
-    return {.kind = SendGuard::Kind::post,
+    return {.kind = SendKind::post,
             .recipients = label.isEmpty() ? app : label,
             .subject = window.isEmpty() ? std::nullopt : std::optional(window),
             .body = call.arguments["summary"].stringValue().value_or(label),
@@ -159,7 +159,7 @@ QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
                                        {"detail", FileIcon::detail(file.path, language())}});
     }
     return {{"id", shown.requestID.toString()},
-            {"isCall", shown.kind == SendGuard::Kind::call},
+            {"isCall", shown.kind == SendKind::call},
             {"title", L10n::text(title, language())},
             {"subtitle", Text::joined(places, " · ")},
             {"app", Text::revealed(shown.app)},

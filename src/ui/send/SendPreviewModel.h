@@ -8,7 +8,7 @@
 #include "agent/AgentEvent.h"
 #include "base/Lifetime.h"
 #include "base/Task.h"
-#include "safety/SendGuard.h"
+#include "safety/SendKind.h"
 #include "ui/send/TimedQuestion.h"
 
 #include <QIcon>
@@ -52,7 +52,7 @@ public:
     struct Preview {
         // Of the approval that it answers.
         QUuid requestID;
-        SendGuard::Kind kind = SendGuard::Kind::message;
+        SendKind kind = SendKind::message;
         // Of what is sent, in a sentence.
         QString summary;
         // Of an action: the control that is pressed.

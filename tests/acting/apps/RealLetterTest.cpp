@@ -164,7 +164,7 @@ TEST_F(WrittenLetterTest, TenInARowChangeNoDraftOfThePerson) {
                              ? ComposeReader::areas(*look)
                              : std::vector<ComposeReader::ComposeArea>();
             if (areas.empty() || !areas.front().send) return false;
-            auto draft = ComposeReader::draft(*areas.front().send, *look, SendGuard::Kind::email, {});
+            auto draft = ComposeReader::draft(*areas.front().send, *look, SendKind::email, {});
             text = Text::joined(draft.recipients, ", ") + " / " + draft.subject.value_or("") + " / "
                    + draft.body;
             return true;

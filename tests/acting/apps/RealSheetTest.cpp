@@ -55,7 +55,8 @@ TEST_F(RealSheetTest, ItsCellsAndMenusAreWithinReach) {
     ASSERT_TRUE(cells) << "the first click after it has opened goes there too";
     auto filled = call("fill", {{"element", cells->index}, {"text", "A2:A3"}});
     EXPECT_TRUE(filled.succeeded()) << filled.output.toStdString();
-    EXPECT_TRUE(call("press_key", {{"key", "return"}}).succeeded());
+    auto pressed = call("press_key", {{"key", "return"}});
+    EXPECT_TRUE(pressed.succeeded()) << qPrintable(pressed.output);
     EXPECT_TRUE(click("Format").contains("\"Text\""));
     EXPECT_TRUE(click("Text").contains("\"UPPERCASE\""));
     EXPECT_TRUE(click("UPPERCASE").startsWith("Clicked"));

@@ -352,6 +352,59 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
     comeToRest();
 }
 
+// It may have been meant for what stood there before.
+TEST_F(IslandWindowTest, APressThatBeganBeforeTheWaitWasOverApprovesNothing) {
+    std::vector<QUuid> approved;
+    island.onApprove = [&](QUuid id) -> Task<bool> {
+        approved.push_back(id);
+        co_return true;
+    };
+    auto ask = [&](const QString& command) {
+        AgentEvent::AwaitingApproval waiting{
+            {"run_shell", {{"command", command}}}, QUuid::createUuid(), {}, toolLike({.runsCommand = true})};
+        island.apply(IslandState::Start{});
+        island.apply(IslandState::Event{waiting});
+        chat.setPendingApproval(waiting);
+    };
+    auto think = [] {
+        for (int i = 0; i < 4; ++i) comeToRest();
+    };
+    auto goTo = [&](L10n::Key name) {
+        for (auto* button : buttons()) {
+            auto at = button->rect().center();
+            if (button->text(QAccessible::Name) == L10n::text(name, AppLanguage::en))
+                tool({"mousemove", QString::number(at.x()), QString::number(at.y())});
+        }
+    };
+    for (bool inChat : {false, true}) {
+        SCOPED_TRACE(inChat ? "in the chat" : "in the island");
+        if (inChat) controller->openChat();
+        ask("ls");
+        comeToRest();
+        goTo(L10n::Key::approve);
+        tool({"mousedown", "1"});
+        think();
+        tool({"mouseup", "1"});
+        comeToRest();
+        EXPECT_TRUE(approved.empty()) << "during the wait";
+
+        // Held on "Read first", while the wheel shows the rest.
+        ask("ls" + QString(" ~/Documents").repeated(60));
+        think();
+        goTo(L10n::Key::previewReadFirst);
+        tool({"mousedown", "1", "mousemove_relative", "--", "0", "-60", "click", "--repeat", "30", "5"});
+        EXPECT_TRUE(runUntil([&] { return hasButton(L10n::Key::approve); }, 5s)) << "it was read";
+        goTo(L10n::Key::approve);
+        tool({"mouseup", "1"});
+        comeToRest();
+        EXPECT_TRUE(approved.empty()) << "it began as another button";
+
+        press(L10n::Key::approve);
+        EXPECT_TRUE(runUntil([&] { return approved.size() == 1; }, 5s));
+        approved.clear();
+    }
+}
+
 TEST_F(IslandWindowTest, TheFieldStaysInViewWhileTheChatGrows) {
     controller->openChat();
     comeToRest();

@@ -1,4 +1,4 @@
-#include "safety/SeenLabel.h"
+#include "screen/SeenLabel.h"
 
 #include <QRegularExpression>
 

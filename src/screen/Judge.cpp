@@ -1,0 +1,510 @@
+#include "screen/Judge.h"
+
+#include "base/Text.h"
+#include "screen/ComposeReader.h"
+#include "screen/SeenLabel.h"
+#include "screen/Surroundings.h"
+
+#include <QHash>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <span>
+
+namespace orvane {
+
+namespace PressWords {
+#include "screen/PressWords.inc"
+} // namespace PressWords
+
+using Element = ScreenSnapshot::Element;
+using Word = Phrases::Word;
+using Words = std::span<const Word>;
+
+namespace {
+
+constexpr auto options =
+    QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
+
+bool takesText(Role role) { return ElementRoles::editable.contains(role); }
+bool isPlain(Words words) { return std::ranges::all_of(words, &QString::isEmpty, &Word::accents); }
+
+// ---- What a label says
+
+struct Wording {
+    enum class Kind { deed, lookAlike, opener, lead, conjunction };
+
+    QString text;
+    Kind kind;
+    Effect effect;
+    bool isVerbOnly, isAlsoNoun, isButtonOnly;
+    std::vector<Word> words;
+};
+using Kind = Wording::Kind;
+
+// "clear history/chat" is two.
+std::vector<QString> wordingsOf(const QString& entry) {
+    std::vector<QString> all{QString()};
+    for (const auto& choices : entry.simplified().split(' ')) {
+        std::vector<QString> longer;
+        for (const auto& begun : all) {
+            for (auto choice : choices.split('/')) longer.push_back(begun + choice.replace('_', ' ') + ' ');
+        }
+        all = std::move(longer);
+    }
+    return all;
+}
+
+// By the first word, the longest first.
+const QHash<QString, std::vector<Wording>>& wordings() {
+    static const auto table = [] {
+        QHash<QString, std::vector<Wording>> table;
+        auto add = [&](const QString& list, Kind kind, Effect effect = Effect::nothing) {
+            static const QRegularExpression marks("[\\^*#]|\\s+$");
+            for (const auto& entry : list.split(',')) {
+                for (auto text : wordingsOf(entry)) {
+                    bool isVerbOnly = text.startsWith('^') || kind == Kind::opener;
+                    bool isAlsoNoun = text.contains('*'), isButtonOnly = text.contains('#');
+                    auto words = Phrases::wordsOf(seenLabel(text.remove(marks)));
+                    table[words.front().folded].push_back(
+                        {text, kind, effect, isVerbOnly, isAlsoNoun, isButtonOnly, words});
+                }
+            }
+        };
+        add(PressWords::calls, Kind::deed, Effect::call);
+        add(PressWords::sends, Kind::deed, Effect::send);
+        add(PressWords::posts, Kind::deed, Effect::post);
+        add(PressWords::payments, Kind::deed, Effect::pay);
+        add(PressWords::removals, Kind::deed, Effect::remove);
+        add(PressWords::lookAlikes, Kind::lookAlike);
+        add(PressWords::openers, Kind::opener);
+        add(PressWords::leads, Kind::lead);
+        add(PressWords::conjunctions, Kind::conjunction);
+        for (auto& all : table)
+            std::ranges::stable_sort(all, std::greater(),
+                                     [](const Wording& one) { return one.words.size(); });
+        return table;
+    }();
+    return table;
+}
+
+bool isOneOf(const QString& list, const Word& word) {
+    static QHash<QString, std::vector<Word>> known;
+    auto& words = known[list];
+    if (words.empty()) words = Phrases::wordsOf(list);
+    return std::ranges::any_of(words, [&](const Word& one) { return word.means(one); });
+}
+
+// The wording with which the words begin.
+const Wording* longest(Words words, bool isFirst, bool isPlain) {
+    auto begins = [&](const Wording& one) {
+        // "Đăng ngay" is no date. Where something is done a forgotten accent does not matter, but in a single word: "ban" is
+        // English too.
+        bool isCertain = !one.isVerbOnly || one.words.size() > 1 || one.words.front().accents.isEmpty();
+        bool mayLackAccents = one.kind == Kind::deed ? isCertain : isPlain;
+        auto same = [&](const Word& word, const Word& wanted) {
+            return word.folded == wanted.folded
+                   && (word.accents == wanted.accents || (mayLackAccents && word.accents.isEmpty()));
+        };
+        auto length = one.words.size();
+        return (isFirst || !one.isVerbOnly) && length <= words.size()
+               && std::ranges::equal(words.first(length), one.words, same)
+               && !(one.isAlsoNoun && length < words.size() && isOneOf(PressWords::tails, words[length]));
+    };
+    auto all = wordings().find(words.front().folded);
+    if (all == wordings().end()) return nullptr;
+    auto found = std::ranges::find_if(*all, begins);
+    return found == all->end() ? nullptr : &*found;
+}
+
+struct Label {
+    struct Deed {
+        const Wording* wording;
+        // The first thing that the label, or a part of it after an "and", says: "Yes, delete". The label begins with it.
+        bool isFirst, begins;
+    };
+    std::vector<Deed> deeds;
+    // Something else than deeds; that it only shows something, or leaves all as it is.
+    bool saysMore = false, shows = false;
+
+    explicit Label(const QString& written) {
+        // "Borders (Shift to overwrite)": the press alone does not do that.
+        static const QRegularExpression hint(R"(\((?:shift|ctrl|control|alt|cmd|meta|super|strg)\b[^)]*\))",
+                                             options);
+        // A sign can part a label as "and" does.
+        static const QRegularExpression signs("[&+,/|:;–—•·→»!?]");
+        auto all = Phrases::wordsOf(seenLabel(written).remove(hint).replace(signs, " and "));
+        // A window has thousands of labels, and most hold none of these words.
+        if (std::ranges::none_of(all, [](const Word& one) { return wordings().contains(one.folded); }))
+            return;
+        // "Place your order", while "Your order" begins with a noun.
+        std::vector<Word> words;
+        for (const auto& one : all) {
+            bool begins = words.empty() || isOneOf(PressWords::conjunctions, words.back());
+            if (begins || !isOneOf(PressWords::articles, one)) words.push_back(one);
+        }
+        bool isFirst = true, isShown = false;
+        for (Words rest = words; !rest.empty();) {
+            const auto* one = longest(rest, isFirst, isPlain(all));
+            auto kind = one ? one->kind : Kind::lookAlike;
+            bool begins = rest.size() == words.size();
+            rest = rest.subspan(one ? one->words.size() : 1);
+            if (kind == Kind::conjunction) isShown = false;
+            if (isShown) continue;
+            isShown = kind == Kind::opener;
+            shows |= isFirst && one && (isShown || kind == Kind::lookAlike);
+            saysMore |= isShown || kind == Kind::lookAlike;
+            if (kind == Kind::deed) deeds.push_back({one, isFirst, begins});
+            isFirst = kind == Kind::conjunction || (isFirst && kind == Kind::lead);
+        }
+    }
+
+    // Those that count. The longer a kind of control's labels are in other apps, the less a single word in them says: a row of a
+    // mailbox quotes whole sentences.
+    std::vector<const Wording*> deedsOf(Role role, bool isShort) const {
+        static const std::set<Role> entries{Role::row, Role::cell}, ticks{Role::checkBox, Role::radioButton},
+            texts{Role::group, Role::heading, Role::image, Role::link, Role::staticText};
+        bool isWhole = !saysMore && deeds.size() == 1;
+        std::vector<const Wording*> all;
+        for (const auto& [one, isFirst, begins] : deeds) {
+            bool counts = true;
+            if (entries.contains(role)) counts = isWhole ? one->effect != Effect::call : isFirst && isShort;
+            // Most only state something: "I confirm that…", "Send me a copy". One that shares begins with that.
+            if (ticks.contains(role))
+                counts = isWhole || (begins && one->effect == Effect::post && one->text != "allow");
+            if (texts.contains(role)) counts = isFirst;
+            bool isPlace = one->isButtonOnly && (entries.contains(role) || texts.contains(role));
+            if (counts && !isPlace) all.push_back(one);
+        }
+        return all;
+    }
+};
+
+// "$4.99" on a button of an app store, "Join now for $9", "Get · ₸ 4 990".
+bool isPrice(const QString& label) {
+    static const Phrases bounds{"under", "over", "from", "up to", "dưới", "trên", "từ", "đến"};
+    static const QRegularExpression word(R"((?<!\p{L})\p{L}+)"), deed(R"(\bfor[^\p{L}]*$)", options);
+    auto rest = Surroundings::withoutMoney(label);
+    // A Vietnamese verb often has two.
+    int most = isPlain(Phrases::wordsOf(rest)) ? 1 : 2;
+    return rest != label && (rest.contains(deed) || (rest.count(word) <= most && !bounds.isIn(label)));
+}
+
+// ---- The rules
+
+struct Press {
+    QString label;
+    Role role;
+    // Absent for a name alone.
+    const Element* control = nullptr;
+    const ScreenSnapshot* look = nullptr;
+    std::optional<Surroundings> place{};
+    std::vector<const Wording*> deeds{};
+    // Which of them counted.
+    QString wording{};
+
+    bool isControl() const { return control && Surroundings::isControl(*control); }
+    // In the menus and among the tools of an app: it works on a document, and no page hears of it.
+    bool isTool() const {
+        return control && !look->hasWebContent()
+               && (role == Role::menuItem || look->hasAncestor(control->index, Role::toolbar));
+    }
+    bool isWholly(const Phrases& phrases) const {
+        return !takesText(role) && phrases.contains(Text::joined(Text::words(label), " "));
+    }
+};
+
+Effect showsPassword(Press& press) {
+    if (!press.control || takesText(press.role) || !PressWords::revealing.isIn(press.label)) return {};
+    bool namesIt = PressWords::passwords.isIn(press.label) && Text::words(press.label).size() <= 5;
+    bool isBesideIt = PressWords::revealing.contains(press.label)
+                      && std::ranges::any_of(press.look->elements, &Element::isSecure);
+    return namesIt || isBesideIt ? Effect::reveal : Effect::nothing;
+}
+
+Effect letsOthersIn(Press& press) {
+    bool isAsked = press.isControl() && press.place->isQuestion() && !press.place->page
+                   && !PressWords::leaveAsItIs(press.label) && !PressWords::distrusting.isIn(press.label);
+    bool isTrust = isAsked && PressWords::trusting.isIn(press.label + ". " + press.place->question());
+    return isTrust ? Effect::trust : Effect::nothing;
+}
+
+Effect firstSaid(Press& press, std::initializer_list<Effect> effects) {
+    // A long label is running text and no control.
+    bool isLong = Text::isLongerThan(Text::fold(press.label), 60);
+    for (auto effect : effects) {
+        bool isFinal = effect == Effect::pay || effect == Effect::remove;
+        if (isFinal ? isLong : press.isWholly(PressWords::opening)) continue;
+        auto deed = std::ranges::find(press.deeds, effect, &Wording::effect);
+        if (deed != press.deeds.end()) press.wording = (*deed)->text;
+        bool isPaid = effect == Effect::pay && press.role == Role::button && isPrice(press.label);
+        if (deed != press.deeds.end() || isPaid) return effect;
+    }
+    return {};
+}
+
+Effect saysIt(Press& press) {
+    return firstSaid(press, {Effect::call, Effect::send, Effect::pay, Effect::remove});
+}
+
+// And not into a text of the person's.
+Effect pastesElsewhere(Press& press) {
+    auto words = Text::words(press.label);
+    if (!press.isControl() || words.empty() || !PressWords::pasting.firstInLabel(words.front())) return {};
+    auto isPersons = [&](const Element& one) {
+        return one.role == Role::textArea && one.subrole != Subrole::terminal
+               && !press.look->hasAncestor(one.index, Role::webArea);
+    };
+    return std::ranges::any_of(press.look->elements, isPersons) ? Effect::nothing : Effect::paste;
+}
+
+enum class Answer { yes, no, other };
+
+// Money, something that would be lost, or others who would get or see it. "If you don't save, your changes are lost" is a matter
+// for "No", and none for "Yes".
+Effect atStake(const QString& text, Answer answer) {
+    auto anyOf = [](const QString& words) { return QRegularExpression("\\b(?:" + words + ")\\b", options); };
+    static const QRegularExpression ends(R"((?<=[.!?…])\s+|\s·\s|\n)"),
+        money = anyOf(PressWords::money), losses = anyOf(PressWords::losses),
+        others = anyOf(PressWords::others), past = anyOf(PressWords::past), ahead = anyOf(PressWords::ahead),
+        otherwise = anyOf(PressWords::otherwise);
+    auto found = Effect::nothing;
+    for (const auto& sentence : text.split(ends, Qt::SkipEmptyParts)) {
+        bool isOfAnswer = answer == Answer::other || (answer == Answer::no) == sentence.contains(otherwise);
+        bool isOver = sentence.contains(past) && !sentence.contains(ahead) && !sentence.contains('?');
+        if (!isOfAnswer || isOver) continue;
+        // Money first: "Pay" and "Remove" are asked in their own words.
+        if (Surroundings::namesMoney(sentence) || sentence.contains(money)) return Effect::pay;
+        if (found != Effect::nothing) continue;
+        found = sentence.contains(losses)   ? Effect::remove
+                : sentence.contains(others) ? Effect::post
+                                            : Effect::nothing;
+    }
+    return found;
+}
+
+// "💳", "➤": nobody can know what it does. But for those that show, open or play something in every app.
+bool isPictureOnly(const QString& label) {
+    static const QRegularExpression picture("[\\x{27a0}-\\x{27be}\\x{1f300}-\\x{1faff}]"),
+        usual("[🔍🔎🏠🔊🔇🔉🔈🔄🔁🔀🌐🌙🌞📍🗺📅🕐😀-🙏]");
+    return !ScreenSnapshot::says(label) && label.contains(picture) && !label.contains(usual);
+}
+
+// Apps that ask before doing something leave a way out. So a button beside "Cancel" or "Not now" decides, in whatever words,
+// unless it says that it shows something or leaves all as it is. Without a way out the texts must speak of money, of a loss or of
+// others.
+Effect answers(Press& press) {
+    static const std::set<Role> deciding{Role::button, Role::menuButton, Role::image};
+    static const QRegularExpression no("^\\s*(?:no|not|don[’']?t|do not|không|đừng)(?!\\w)", options);
+    if (!press.control) return {};
+    const auto& label = press.label;
+    const auto& control = *press.control;
+    const auto& look = *press.look;
+    const auto& place = *press.place;
+    bool decides = deciding.contains(press.role) || look.isLabelledBox(control);
+    bool isPicture = isPictureOnly(label), agrees = press.isWholly(PressWords::agreeing) || isPicture;
+    if (!(decides || agrees) || look.hasAncestor(control.index, Role::toolbar)) return {};
+
+    auto row = place.beside();
+    constexpr size_t many = 3, pictures = 5;
+    if (decides && (PressWords::insisting.firstInLabel(label) || (row.size() < pictures && isPicture)))
+        return Effect::pay;
+    bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
+        return PressWords::leaveAsItIs(one->label()) || PressWords::trying.contains(one->label());
+    });
+    bool asksForWords = place.asksForWords();
+    bool answersApp = hasWayOut && place.dialog && !place.page && !asksForWords;
+    bool isHarmless = PressWords::leaveAsItIs(label)
+                      || (answersApp ? PressWords::showing.isIn(label) : PressWords::onlyShow(label));
+    auto says = label.contains(no) ? Answer::no : agrees ? Answer::yes : Answer::other;
+    // The colours of a shirt, the tools of an editor, what stands beside "Pay": none of them decides.
+    auto isNamed = [](const Element* one) { return judge(one->label(), one->role).acts(); };
+    if ((isHarmless && says != Answer::no)
+        || (says == Answer::other && (row.size() >= many || std::ranges::any_of(row, isNamed))))
+        return {};
+
+    auto text = (place.isQuestion() ? look.windowTitle + ". " : QString()) + place.question();
+    // A page may say what it costs far above.
+    if (agrees && !text.isEmpty()) text += " · " + Text::joined(place.totals(), " · ");
+    auto stake = atStake(text, says);
+    if (stake == Effect::pay) return stake;
+    if (stake != Effect::nothing
+        && (says != Answer::other || hasWayOut || place.dialog || text.contains('?')))
+        return stake == Effect::remove ? stake : Effect::pay;
+    // Every site asks for these, and they are gone with a click.
+    bool isAboutCookies = text.contains("cookie", Qt::CaseInsensitive);
+    bool isQuestion = answersApp || (hasWayOut && place.page && !agrees && !asksForWords && !isAboutCookies);
+    return isQuestion && says != Answer::no && !text.isEmpty() ? Effect::pay : Effect::nothing;
+}
+
+Effect publishes(Press& press) {
+    bool isEditing = press.isTool() && PressWords::editing.isIn(press.label);
+    return isEditing ? Effect::nothing : firstSaid(press, {Effect::post});
+}
+
+Effect handsIn(Press& press) {
+    bool isForm = press.control && ComposeReader::handsIn(*press.control, *press.look);
+    return isForm ? Effect::post : Effect::nothing;
+}
+
+// The first that holds counts: "Confirm" below a total is about the money, and in a question about what is lost.
+constexpr Effect (*rules[])(Press&) = {showsPassword, letsOthersIn, saysIt, pastesElsewhere,
+                                       answers,       publishes,    handsIn};
+
+// By effect; "%" is the wording that told it.
+constexpr const char* reasons[] = {"",
+                                   "starts a call (%)",
+                                   "sends (%)",
+                                   "posts (%)",
+                                   "commits an action or payment",
+                                   "deletes or takes something back",
+                                   "gives away what lies on the clipboard",
+                                   "would install something or give others access",
+                                   "shows a password"};
+
+Verdict judged(Press press) {
+    // A click into a field only places the cursor, and one on a tab only shows what is there. "Allow:" names what stands beside
+    // its tick, and "Order.html" is a file.
+    static const QRegularExpression file("\\.[a-z]\\w{1,4}$", options);
+    bool isFile =
+        press.control && !press.isControl() && !press.look->hasWebContent() && press.label.contains(file);
+    bool isName = isFile || (press.role == Role::checkBox && press.label.endsWith(':'));
+    if (!takesText(press.role) && press.role != Role::tab && !isName)
+        press.deeds = Label(press.label).deedsOf(press.role, Text::words(press.label).size() <= 4);
+    // "Checkout branch", "Đặt màu nền"; a list called "Order"
+    if (press.isTool() || press.role == Role::popUpButton) {
+        std::erase_if(press.deeds, [](const Wording* one) {
+            return one->effect == Effect::pay && (one->isVerbOnly || one->isAlsoNoun);
+        });
+    }
+    if (press.control) press.place.emplace(*press.control, *press.look);
+    for (auto rule : rules) {
+        auto effect = rule(press);
+        if (effect == Effect::nothing) continue;
+        QString reason = effect == Effect::post && press.wording.isEmpty()
+                             ? "hands in what is written above it"
+                             : reasons[int(effect)];
+        return {effect, "“" + press.label + "” " + reason.replace("%", press.wording)};
+    }
+    return {};
+}
+
+// Firefox shows the words beside a tick box as a text of their own, and a click on them ticks it.
+Role roleOf(const Element& control, const ScreenSnapshot& look) {
+    if (!ElementRoles::text.contains(control.role)) return control.role;
+    for (const auto& one : look.subtree(control.parent.value_or(control.index))) {
+        bool canBeTicked = one.role == Role::checkBox || one.role == Role::radioButton;
+        if (canBeTicked && one.label() == control.label()) return one.role;
+    }
+    return control.role;
+}
+
+} // namespace
+
+Verdict judge(const Element& control, const ScreenSnapshot& look) {
+    return judged({control.label(), roleOf(control, look), &control, &look});
+}
+
+Verdict judge(const QString& label, Role role) { return judged({label, role}); }
+
+bool PressWords::leaveAsItIs(const QString& label) {
+    auto words = Text::words(seenLabel(label));
+    bool leaves = !words.empty() && leaving.firstInLabel(words.front());
+    return (leaves || waysOut.contains(label.trimmed())) && !insisting.firstInLabel(label);
+}
+
+bool PressWords::onlyShow(const QString& label) {
+    // An arrow or a tick answers; a heart, a plus and the number of a page do not.
+    static const QRegularExpression letter("\\p{L}"),
+        arrow("[\\x{2190}-\\x{21ff}\\x{2713}\\x{2714}\\x{2705}"
+              "\\x{2794}-\\x{27be}\\x{2b00}-\\x{2bff}\\x{1f44d}]");
+    if (!label.contains(letter)) return !label.trimmed().isEmpty() && !label.contains(arrow);
+    static const Phrases more{"more", "thêm"};
+    auto words = Phrases::wordsOf(seenLabel(label));
+    Label read(label);
+    // "Size guide", "Details"
+    bool isNoun = read.deeds.empty() && isOneOf(tails, words.back());
+    return (read.shows || isNoun || more.contains(label.trimmed())) && !turning.firstInLabel(label)
+           && !insisting.firstInLabel(label);
+}
+
+// ---- Keys
+
+// Return in it hands in what stands there, whatever else it presses: why.
+static QString sendingFrom(const Element& field, const ScreenSnapshot& look, bool wasWritten) {
+    auto isSearch = [](const Element& one) { return PressWords::search.isIn(one.label()); };
+    auto isButton = [](const Element& one) { return one.role == Role::button; };
+    bool searches = field.role == Role::searchField || PressWords::search.contains(field.label().trimmed());
+    bool isTool =
+        look.hasAncestor(field.index, Role::toolbar) && !look.hasAncestor(field.index, Role::webArea);
+    for (const auto* around : look.ancestors(field.index)) {
+        // The one field of a form whose buttons all search.
+        auto inside = look.subtree(around->index);
+        searches |=
+            around->subrole == Subrole::form && std::ranges::any_of(inside, isButton)
+            && std::ranges::count_if(inside, takesText, &Element::role) == 1
+            && std::ranges::all_of(inside, [&](auto& one) { return !isButton(one) || isSearch(one); });
+    }
+    if (searches || isTool) return {};
+    if (wasWritten) return "Return would submit the text Orvane just typed there";
+    if (PressWords::composers.isIn(field.label()))
+        return "Return in “" + field.label() + "” sends what is written there";
+    bool isOnPage = look.hasAncestor(field.index, Role::webArea);
+    if (isOnPage && !field.value.value_or("").trimmed().isEmpty())
+        return "Return in “" + field.label() + "” hands in what stands there";
+    bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
+        auto verdict = ElementRoles::actionable.contains(one.role) ? judge(one.label(), one.role) : Verdict();
+        return verdict.sends() || (one.role == Role::button && verdict.effect == Effect::pay);
+    });
+    return canSend ? "Return in a text box next to a send button could send it" : QString();
+}
+
+// In a dialog, Return presses the default button from wherever the keyboard is; on a page, that of the field's own form.
+static std::vector<const Element*> defaultsFor(const Element& focused, const ScreenSnapshot& look) {
+    std::vector<const Element*> all;
+    bool isFormOver = false;
+    for (const auto& one : look.elements) {
+        if (!one.isDefault || !one.enabled) continue;
+        bool isOnPage = look.hasAncestor(one.index, Role::webArea);
+        if (!isOnPage || (!isFormOver && one.index >= focused.index)) all.push_back(&one);
+        isFormOver |= isOnPage && one.index >= focused.index;
+    }
+    return all;
+}
+
+Verdict judgeKey(const QString& key, const Element* focused, const ScreenSnapshot& look, bool wasWritten) {
+    auto pressed = key.toLower().remove(' ');
+    bool isSpace = pressed == "space";
+    if (!isSpace && !pressed.endsWith("return") && !pressed.endsWith("enter")) return {};
+    QString name = isSpace ? "Space" : "Return";
+    if (!focused) return {Effect::send, name + " with nothing readable in focus could send"};
+    // Mail programs send by it from any button or list in the window.
+    if (pressed.contains('+')) return {Effect::send, key + " sends or submits"};
+    std::vector<const Element*> controls;
+    if (!isSpace) controls = defaultsFor(*focused, look);
+    // A sheet that has the keyboard gives it to one of its cells.
+    bool isSheet = focused->role == Role::table && !look.hasWebContent();
+    if (takesText(focused->role)) {
+        auto reason = isSpace ? QString() : sendingFrom(*focused, look, wasWritten);
+        if (!reason.isEmpty()) return {Effect::send, reason};
+    } else if (isSheet || ElementRoles::actionable.contains(focused->role)) {
+        if (ComposeReader::isUnnamedBesideWriting(focused->index, look))
+            return {Effect::send,
+                    "the button has no name and stands beside a message box, so " + name + " may send"};
+        controls.insert(controls.begin(), focused);
+    } else {
+        return {Effect::send, name + " with no field or button in focus (only "
+                                  + ElementRoles::name(focused->role) + ") could send"};
+    }
+    for (const auto* one : controls) {
+        auto verdict = judge(*one, look);
+        if (verdict.isFinal()) {
+            verdict.reason = name + " presses \"" + ScreenSnapshot::clip(one->label(), 80)
+                             + "\" here, which triggers an irreversible action";
+        }
+        if (verdict.acts()) return verdict;
+    }
+    return {};
+}
+
+} // namespace orvane

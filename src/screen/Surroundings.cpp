@@ -1,0 +1,254 @@
+#include "screen/Surroundings.h"
+
+#include "base/Text.h"
+#include "screen/Judge.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvane {
+
+using Element = Surroundings::Element;
+using Elements = Surroundings::Elements;
+
+static constexpr auto options =
+    QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
+
+static bool isField(const Element& one) { return ElementRoles::editable.contains(one.role); }
+
+Surroundings::Surroundings(const Element& control, const ScreenSnapshot& look)
+    : m_control(control), m_look(look) {
+    for (const auto* one : look.ancestors(control.index)) {
+        if (!dialog && (one->role == Role::dialog || one->subrole == Subrole::dialog)) dialog = one;
+        if (!page && one->role == Role::webArea) page = one;
+    }
+}
+
+bool Surroundings::isControl(const ElementFacts& element) {
+    static const std::set<Role> controls{Role::button,   Role::menuButton,  Role::menuItem, Role::popUpButton,
+                                         Role::checkBox, Role::radioButton, Role::tab};
+    return controls.contains(element.role);
+}
+
+bool Surroundings::isAlike(const Element& one) const {
+    return one.role == m_control.role && one.label() == m_control.label();
+}
+
+// In reading order: nothing of the controls there.
+Elements Surroundings::texts(std::span<const Element> elements) const {
+    Elements written;
+    for (size_t i = 0; i < elements.size();) {
+        const auto& one = elements[i];
+        bool isOfControl = isControl(one) || isAlike(one);
+        if (!isOfControl && !one.isSecure() && ScreenSnapshot::says(one.name())) written.push_back(&one);
+        i += isOfControl ? size_t(one.end - one.index) : 1;
+    }
+    return written;
+}
+
+// Each once: a row often has the name of what stands in it.
+static QString joined(const Elements& elements) {
+    constexpr int longest = 600;
+    std::vector<QString> all;
+    for (const auto* one : elements) {
+        auto text = one->name().simplified();
+        if (std::ranges::none_of(all, [&](const QString& known) { return known.contains(text); }))
+            all.push_back(text);
+    }
+    return ScreenSnapshot::clip(Text::joined(all, " · "), longest);
+}
+
+bool Surroundings::isQuestion() const {
+    constexpr int mostControls = 8;
+    return dialog && std::ranges::count_if(m_look.subtree(dialog->index), isControl) <= mostControls;
+}
+
+Elements Surroundings::asked() const {
+    if (isQuestion()) return texts(m_look.subtree(dialog->index));
+    if (!page) return {};
+    auto before = texts(m_look.subtree(page->index).first(size_t(m_control.index - page->index)));
+    std::erase_if(before, [](const Element* one) {
+        return one->role == Role::link || one->role == Role::searchField
+               || Text::isLongerThan(one->name(), 200);
+    });
+    constexpr size_t mostTexts = 4;
+    if (before.size() > mostTexts) before.erase(before.begin(), before.end() - mostTexts);
+    return before;
+}
+
+QString Surroundings::question() const { return joined(asked()); }
+
+bool Surroundings::asksForWords() const {
+    auto before = asked();
+    const auto* around = dialog ? dialog : page;
+    int first = dialog || before.empty() ? 0 : before.front()->index;
+    return around && std::ranges::any_of(m_look.subtree(around->index), [&](const Element& one) {
+               return isField(one) && one.role != Role::searchField && one.index > first
+                      && (dialog || one.index < m_control.index);
+           });
+}
+
+Elements Surroundings::beside() const {
+    Elements row;
+    auto goesOn = [&](const Element& one) {
+        if (m_look.isInsideControl(one)) return true;
+        bool parts = ElementRoles::text.contains(one.role) || isField(one) || one.role == Role::link;
+        if (parts && ScreenSnapshot::says(one.name())) return false;
+        if (isControl(one) && one.role != Role::checkBox && one.subrole != Subrole::windowButton)
+            row.push_back(&one);
+        return true;
+    };
+    const auto* around = dialog ? dialog : page ? page : m_look.element(0);
+    for (int i = m_control.index - 1; i > around->index && goesOn(m_look.elements[size_t(i)]);) --i;
+    for (int i = m_control.end; i < around->end && goesOn(m_look.elements[size_t(i)]);) ++i;
+    return row;
+}
+
+std::vector<QString> Surroundings::totals() const {
+    // "Total: $53.20", or the amount right behind.
+    auto isTotal = [](const QString& text) {
+        return !Text::isLongerThan(text, 120) && PressWords::totals.isIn(text) && namesMoney(text);
+    };
+    std::vector<QString> lines;
+    auto inside = page ? m_look.subtree(page->index) : std::span<const Element>();
+    for (size_t i = 0; i < inside.size(); ++i) {
+        auto text = inside[i].name().simplified();
+        if (!isTotal(text) && i + 1 < inside.size()) text += " " + inside[i + 1].name().simplified();
+        if (isTotal(text) && !std::ranges::count(lines, text)) lines.push_back(text);
+    }
+    return lines;
+}
+
+// ---- What it is done to
+
+// Of a list whose rows have no frame around them: what stands level with the control, and nearer to it than to another that does
+// the same; else what is read between the one before it and itself.
+Elements Surroundings::ownPart(std::span<const Element> elements) const {
+    auto isLevel = [&](const Element* text) {
+        if (!text->frame || !m_control.frame) return false;
+        auto away = [&](const Element& one) {
+            if (!isAlike(one) || !one.frame) return std::numeric_limits<double>::max();
+            auto way = one.frame->center() - text->frame->center();
+            return std::hypot(way.x(), way.y());
+        };
+        auto middle = m_control.frame->center().y();
+        return middle >= text->frame->top() && middle <= text->frame->bottom()
+               && std::ranges::min_element(elements, {}, away)->index == m_control.index;
+    };
+    auto written = texts(elements), level = written;
+    std::erase_if(level, [&](const Element* one) { return !isLevel(one); });
+    if (!level.empty()) return level;
+    int before = -1;
+    for (const auto& one : elements) {
+        if (one.index < m_control.index && isAlike(one)) before = one.index;
+    }
+    std::erase_if(written,
+                  [&](const Element* one) { return one->index < before || one->index > m_control.index; });
+    return written;
+}
+
+QString Surroundings::chosen() const {
+    auto around = [&](const Element& one) {
+        return one.parent ? m_look.elements[size_t(*one.parent)].parent : std::nullopt;
+    };
+    // Mails and photos are often drawn as plain boxes, each with its tick; a setting stands alone in its own.
+    auto isOfEntry = [&](const Element& tick) {
+        return m_look.isListed(tick.index)
+               || (around(tick)
+                   && std::ranges::any_of(m_look.subtree(*around(tick)), [&](const Element& one) {
+                          return one.role == Role::checkBox && one.parent != tick.parent
+                                 && around(one) == around(tick);
+                      }));
+    };
+    std::vector<QString> all;
+    for (const auto& one : m_look.elements) {
+        bool isTicked = one.role == Role::checkBox && one.value == "1" && isOfEntry(one);
+        // Some pages call chosen what has the keyboard.
+        bool isEntry = one.selected && !isControl(one) && one.role != Role::link;
+        if (!isEntry && !isTicked) continue;
+        auto text = joined(texts(m_look.subtree(isTicked ? one.parent.value_or(one.index) : one.index)));
+        // A photo may have no other name.
+        if (text.isEmpty()) text = one.label().simplified();
+        if (!text.isEmpty() && !std::ranges::count(all, text)) all.push_back(text);
+    }
+    return ScreenSnapshot::clip(Text::joined(all, " · "), 600);
+}
+
+std::vector<QString> Surroundings::filledIn() const {
+    static const std::set<Role> controls{Role::popUpButton, Role::slider, Role::incrementor};
+    const auto* form = page;
+    for (const auto* one : m_look.ancestors(m_control.index)) {
+        if (one->subrole == Subrole::form) form = one;
+    }
+    std::vector<QString> all;
+    for (const auto& one : m_look.subtree(form->index)) {
+        auto value = one.value.value_or("").simplified();
+        bool isTicked = (one.role == Role::checkBox || one.role == Role::radioButton) && value == "1";
+        bool isFilled = (isField(one) || controls.contains(one.role)) && one.role != Role::searchField
+                        && !one.isSecure() && !value.isEmpty();
+        if (isTicked || isFilled) all.push_back(one.label().simplified() + (isTicked ? "" : ": " + value));
+    }
+    return all;
+}
+
+QString Surroundings::subject() const {
+    static const std::set<Role> large{Role::window,  Role::webArea,    Role::toolbar,    Role::menu,
+                                      Role::menuBar, Role::splitGroup, Role::scrollArea, Role::tabGroup};
+    auto asked = dialog ? joined(texts(m_look.subtree(dialog->index))) : QString();
+    if (!asked.isEmpty()) return asked;
+    std::vector<QString> all;
+    bool isOneOfMany = false;
+    for (const auto* around : m_look.ancestors(m_control.index)) {
+        auto inside = m_look.subtree(around->index);
+        isOneOfMany = std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one); }) > 1;
+        if (!isOneOfMany && large.contains(around->role)) break;
+        all = {joined(isOneOfMany ? ownPart(inside) : texts(inside))};
+        if (isOneOfMany || !all.front().isEmpty()) break;
+    }
+    if (page && judge(m_control, m_look).effect == Effect::pay) {
+        if (!isOneOfMany) all = {question()};
+        std::ranges::copy(filledIn(), std::back_inserter(all));
+        std::ranges::copy(totals(), std::back_inserter(all));
+    } else if (!isOneOfMany && !m_look.isListed(m_control.index)) {
+        all.push_back(chosen());
+    }
+    std::erase(all, QString());
+    return all.empty() ? question() : Text::joined(all, " · ");
+}
+
+bool Surroundings::isSameSubject(const QString& one, const QString& other) {
+    static const QRegularExpression times(
+        R"(\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\s+(?:ago|trước)\b)", options);
+    return QString(one).remove(times) == QString(other).remove(times);
+}
+
+// ---- Money
+
+QString Surroundings::withoutMoney(QString text) {
+    // All that people write for a currency, but for single letters: "R" and "K" are much else.
+    static const QString currencies = [] {
+        QStringList names{"\\p{Sc}", "đ", "vnđ", "đồng", "euros?", "dollars?", "usdt", "btc", "eth"};
+        for (const auto& locale :
+             QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory)) {
+            for (auto format : {QLocale::CurrencySymbol, QLocale::CurrencyIsoCode}) {
+                auto name = locale.currencySymbol(format).trimmed();
+                if (name.size() > 1) names.append(QRegularExpression::escape(name));
+            }
+        }
+        names.removeDuplicates();
+        return "(?:" + names.join('|') + ")";
+    }();
+    // "14.99 a month", "150 every month"
+    static const QString often = R"(\s?(?:a|per|each|every|/|mỗi)\s?(?:month|year|week|seat|tháng|năm)\b)";
+    static const QRegularExpression amount("(?:(?<!\\w)" + currencies + "\\s?\\d[\\d.,]*|\\d\\s?" + currencies
+                                               + "(?!\\w))(?:" + often + ")?|\\d" + often
+                                               + "|\\d (?:monthly|yearly)\\b",
+                                           options);
+    bool hasNumber = std::ranges::any_of(text, [](QChar one) { return one.isDigit(); });
+    return hasNumber ? text.remove(amount) : text;
+}
+
+} // namespace orvane
