@@ -45,6 +45,9 @@ std::vector<ControlWords::Found> effects(const QString& label, Role role) {
     using enum Role;
     // A click into a field only places the cursor, and one on a tab only shows what is there.
     if (takesText(role) || role == tab) return {};
+    // "Allow:" before a list names what is chosen there; some apps have a switch for the list.
+    static const std::set<Role> lists{checkBox, popUpButton, menuButton};
+    if (lists.contains(role) && label.trimmed().endsWith(':')) return {};
     auto found = ControlWords::in(label);
     constexpr size_t fewWords = 4;
     bool isShort = !found.empty() && Text::words(label).size() <= fewWords;

@@ -28,12 +28,17 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !isInToolbar(element, look);
 }
 
+// A tool that is only a picture goes by its explanation, which is long.
+static bool isAmongTools(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+    return control.role == Role::menuItem || look.hasAncestor(control.index, Role::toolbar)
+           || Text::isLongerThan(control.label(), 60);
+}
+
 // "Comment" and "Merge Cells" in the tools and menus of an app work on its document; on a page they publish.
 static bool isTool(const ScreenSnapshot::Element& control, const SendGuard::Verdict& verdict,
                    const ScreenSnapshot& look) {
     static const Phrases editing{"comment", "merge", "bình luận"};
-    bool isAmongTools = control.role == Role::menuItem || look.hasAncestor(control.index, Role::toolbar);
-    return verdict.blocked == SendGuard::Kind::post && isAmongTools && !look.hasWebContent()
+    return verdict.blocked == SendGuard::Kind::post && isAmongTools(control, look) && !look.hasWebContent()
            && editing.isIn(control.label());
 }
 
@@ -48,11 +53,12 @@ public:
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
-            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
-            bool isAmongTools = verdict.blocked == SendGuard::Kind::post
-                                && look.hasAncestor(one.index, Role::toolbar)
+            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there, nor does
+            // a tick at "Sign with watermark".
+            bool isOfDocument = verdict.blocked == SendGuard::Kind::post
+                                && (one.role == Role::checkBox || isAmongTools(one, look))
                                 && !look.hasAncestor(one.index, Role::webArea);
-            if (verdict.isBlocked() && !isAmongTools)
+            if (verdict.isBlocked() && !isOfDocument)
                 (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
     }
@@ -244,6 +250,17 @@ struct FilledForm {
 
 } // namespace
 
+// Browsers and mail programs draw their settings and address books as pages of their own, "about:addressbook". What is written
+// there stays there.
+static bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+    static const std::set<QString> schemes{"about", "chrome", "resource"};
+    static const std::set<QString> madeBySites{"blank", "srcdoc"};
+    auto around = look.ancestors(control.index);
+    auto page = std::ranges::find(around, Role::webArea, &ScreenSnapshot::Element::role);
+    return page != around.end() && (*page)->address && schemes.contains((*page)->address->scheme())
+           && !madeBySites.contains((*page)->address->path());
+}
+
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     // They bring an answer and leave nothing there.
     static const Phrases asking{"translate", "calculate", "convert", "check",
@@ -255,7 +272,7 @@ SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, 
     if (isTool(control, verdict, look)) return {};
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
                      && look.hasAncestor(control.index, Role::webArea) && !SendGuard::searchWords.isIn(label)
-                     && !asking.isIn(label);
+                     && !asking.isIn(label) && !isInPageOfApp(control, look);
     if (verdict.isBlocked() || !mayHandIn) return verdict;
     FilledForm form(control, look);
     if ((onward.isIn(label) && form.signsIn(look)) || form.isName(control, look)) return verdict;

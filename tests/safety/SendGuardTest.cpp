@@ -49,6 +49,8 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
         {"Gửi cho tôi một bản sao", Role::checkBox, {}, {}},
         {"Send", Role::checkBox, Kind::message, {}},
         {"Share my screen", Role::checkBox, Kind::post, {}},
+        // The button of a list, which is called by the text before it.
+        {"Allow:", Role::checkBox, {}, {}},
         {"", Role::button, {}, {}},
         // A click only places the cursor.
         {"Message", Role::textField, {}, {}},
