@@ -289,12 +289,23 @@ Task<> Click::readClosedMenu() {
     }
 }
 
-// A box that is ticked in its title takes a click only there, and a key wherever it is.
+// A box that is ticked in its title takes a click only there, and a row that is half scrolled away only where it can be seen.
 Task<bool> Click::click() {
-    bool isBox = isSwitch(m_target) && m_target.end > m_target.index + 1;
-    if (!isBox) co_return co_await m_services.screen.click(m_target.node, m_scope);
-    bool isFocused = co_await m_target.node.focus(m_scope.stop);
-    co_return isFocused&& m_services.screen.pointer.key(Qt::Key_Space, m_scope);
+    double title = m_frame ? m_frame->height() : 0;
+    for (const auto& one : m_start->subtree(m_target.index).subspan(1)) {
+        if (m_frame && one.frame && !one.frame->isEmpty())
+            title = std::min(title, one.frame->top() - m_frame->top());
+    }
+    // What stands in a plain switch is as high as the switch.
+    constexpr double line = 18;
+    bool isBox = isSwitch(m_target) && m_frame && title >= line && title < m_frame->height();
+    auto shown = m_start->shownPart(m_target);
+    std::optional<QPointF> place;
+    if (isBox)
+        place = {line / 2, line / 2};
+    else if (m_frame && !shown.isEmpty() && shown != *m_frame)
+        place = shown.center() - m_frame->topLeft();
+    co_return co_await m_services.screen.click(m_target.node, m_scope, place);
 }
 
 // The cells of a sheet take a press only there.

@@ -195,6 +195,19 @@ TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
     EXPECT_TRUE(click("Done").output.contains("window: Lan"));
 }
 
+// Qt's group boxes take a click only in their title, and no press at all.
+TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
+    app.window().elements = {{.role = Role::checkBox,
+                              .title = "Transform",
+                              .value = "0",
+                              .children = {{.role = Role::popUpButton, .frame = QRectF(110, 340, 180, 40)}},
+                              .frame = QRectF(100, 300, 200, 100),
+                              .onPress = [this] { app["Transform"].value = "1"; },
+                              .canBePressed = false}};
+    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform 1\""));
+    EXPECT_EQ(desktop.input.clicks.back(), QPointF(109, 309));
+}
+
 // A list shows one entry after the other in the same row.
 TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
     app["Lan Trần"].onPress = [this] { app["Lan Trần"].title = "Minh Lê"; };

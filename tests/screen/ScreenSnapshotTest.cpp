@@ -115,4 +115,17 @@ TEST_F(ScreenSnapshotTest, OnlyThePageThatCanBeSeenIsShown) {
               "viewport.)");
 }
 
+TEST_F(ScreenSnapshotTest, WhatAPaneHasScrolledAwayIsNotShown) {
+    app.window().elements = {
+        {.role = Role::scrollArea,
+         .children = {{.role = Role::row, .title = "Above", .frame = QRectF(100, 150, 200, 40)},
+                      {.role = Role::row, .title = "Half above", .frame = QRectF(100, 190, 200, 40)}},
+         .frame = QRectF(100, 200, 200, 300)}};
+    EXPECT_EQ(seen(),
+              "[3] item \"Half above\"\n(1 off-screen elements omitted; scroll to view content outside the "
+              "viewport.)");
+    auto now = look();
+    EXPECT_EQ(now->shownPart(now->elements[3]), QRectF(100, 200, 200, 30));
+}
+
 } // namespace orvane
