@@ -206,7 +206,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
         FileDialog::Services with{services.computer, services.clock, services.screen,
                                   services.writer.inserter};
         FileDialog dialog(with, *app, scope);
-        bool isOpen = co_await dialog.isOpen();
+        bool isOpen = co_await dialog.asksForFile();
         if (isOpen && name == "escape") {
             co_await dialog.close();
             co_return co_await WindowText::after(ToolResult::ok("Pressed escape."), services.screen,

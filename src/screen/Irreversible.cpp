@@ -1,6 +1,7 @@
 #include "screen/Irreversible.h"
 
 #include "base/Text.h"
+#include "platform/ControlNumber.h"
 #include "safety/ControlWords.h"
 #include "safety/SendGuard.h"
 #include "safety/Stakes.h"
@@ -163,7 +164,9 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     if (decides && row.size() < pictures && ControlWords::isPictureOnly(label)) return payment;
     const auto* dialog = dialogAround(control, look);
     const auto* page = pageAround(control, look);
-    auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
+    auto isField = [](const Element& one) {
+        return ElementRoles::editable.contains(one.role) || ControlNumber::isHeldBy(one.role);
+    };
     bool asksForWords = dialog ? std::ranges::any_of(look.subtree(dialog->index), isField)
                                : page && followsField(control, look);
     bool answersApp = hasWayOut && dialog && !page && !asksForWords;

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 
@@ -12,12 +13,15 @@ namespace orvane {
 using Element = ScreenSnapshot::Element;
 using ComposeReader::ComposeArea;
 
-// The desktop's own dialog for files, as a window or in one.
-static bool isFileDialog(const ScreenSnapshot& look) {
-    return std::ranges::any_of(look.elements, [&](const Element& one) {
+// The desktop's own dialog in which files are chosen, as a window or in one.
+static bool asksForFile(const ScreenSnapshot& look) {
+    auto isPanel = [&](const Element& one) {
         return one.subrole == Subrole::dialog && one.identifier == "open-panel"
                && !look.hasAncestor(one.index, Role::webArea);
-    });
+    };
+    // The widget with the files is one in itself, and its buttons stand around it.
+    auto panel = std::ranges::find_if(look.elements, isPanel);
+    return panel != look.elements.end() && !FileDialog::isForSaving(look.subtree(panel->index));
 }
 
 // An open menu explains its entries there.
@@ -64,7 +68,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     scope->context.markTainted();
     noteSeen(*look, scope);
     task.status = status(*look).value_or(task.status);
-    if (isFileDialog(*look)) {
+    if (asksForFile(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";
     }

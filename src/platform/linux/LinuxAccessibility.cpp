@@ -728,11 +728,11 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 
-// In Qt's one-line fields a new text appears, and the app never hears of it.
+// In Qt's one-line fields a new text appears, and the app never hears of it, unless they have small buttons.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     if (toolkit(field).name != "Qt") return true;
     auto facts = read(field);
-    return facts && facts->role == Role::textArea;
+    return facts && (facts->role == Role::textArea || facts->role == Role::incrementor);
 }
 
 // A slider has no text, and what is written into a field with small buttons counts only once the person leaves it.
