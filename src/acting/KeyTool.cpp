@@ -131,13 +131,16 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // A sheet that has the keyboard gives it to one of its cells.
     auto role = focused ? std::optional(focused->role) : std::nullopt;
     if (role == Role::table && !look.hasWebContent()) role = Role::cell;
+    // There it presses the default button, which is judged below.
+    bool isDialog = look.elements.front().subrole == Subrole::dialog && !look.hasWebContent();
     SendGuard::Focus focus{.role = role,
                            .label = label,
                            .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar)
                                         && !look.hasAncestor(focused->index, Role::webArea),
                            .searches = focused && searches(*focused, look),
                            .windowHasSendControl = canSend,
-                           .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
+                           .typedHere =
+                               focused && !isDialog && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
     if (submits(key)) {
         if (auto reason = refusalForDefaultButton(look, focused)) return reason;

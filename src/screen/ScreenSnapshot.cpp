@@ -228,11 +228,15 @@ std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
 }
 
 QRectF ScreenSnapshot::shownPart(const Element& element) const {
-    auto around = ancestors(element.index);
-    auto pane = std::ranges::find_if(
-        around, [](const Element* one) { return one->role == Role::scrollArea && hasArea(one->frame); });
+    // What they open stands above the pane, wherever there is room.
+    static const std::set<Role> openers{Role::menuItem, Role::menu, Role::menuButton, Role::popUpButton,
+                                        Role::comboBox};
     auto frame = element.frame.value_or(QRectF());
-    return pane == around.end() ? frame : frame.intersected(*(*pane)->frame);
+    for (const auto* one : ancestors(element.index)) {
+        if (openers.contains(one->role)) break;
+        if (one->role == Role::scrollArea && hasArea(one->frame)) return frame.intersected(*one->frame);
+    }
+    return frame;
 }
 
 bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const Element& element) const {

@@ -583,6 +583,17 @@ TEST_F(KeyToolTest, APageWithoutTheKeyboardComesForwardForAKey) {
     EXPECT_EQ(desktop.input.keys.size(), 2u);
 }
 
+// There it presses the default button, and sends nothing that was written.
+TEST_F(KeyToolTest, ReturnInADialogTakesWhatWasWritten) {
+    for (auto window : {Subrole::dialog, Subrole::none}) {
+        app.window().subrole = window;
+        app.window().elements = {{.role = Role::textField, .title = "Date", .value = "2 March"},
+                                 {.role = Role::button, .title = "Done", .isDefault = true}};
+        EXPECT_TRUE(fill("Date", "9 March").succeeded());
+        EXPECT_EQ(press("return").succeeded(), window == Subrole::dialog);
+    }
+}
+
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
     focusOn(
         {.role = Role::group,
