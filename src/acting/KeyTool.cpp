@@ -184,6 +184,8 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     if (written) field = co_await written->read();
     if (field && !field->focused) {
         bool isFocused = co_await written->focus(scope.stop);
+        // GTK 4 gives no field the keyboard that is asked for it.
+        if (!isFocused) isFocused = co_await services.screen.click(*written, scope);
         if (!isFocused) co_return false;
         co_await services.clock.sleep(50ms, scope.stop);
     }
