@@ -140,6 +140,10 @@ static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const S
 
 std::optional<QString> WindowText::composeHint(const ScreenSnapshot& look, const ScreenTask& task) {
     auto areas = ComposeReader::areas(look);
+    // "Send by Email…" in the open menu of a picture program sends no text that is written there.
+    std::erase_if(areas, [&](const ComposeArea& area) {
+        return area.send && look.element(*area.send)->role == Role::menuItem;
+    });
     if (areas.empty()) return {};
     std::vector<QString> lines{"WRITING HERE (found by Orvane):"};
     for (size_t i = 0; i < areas.size() && i < 3; ++i) lines.push_back(hint(areas[i], look, task));

@@ -193,7 +193,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
                       && (reading->role == AtSpi::Role::filler || reading->role == AtSpi::Role::scrollPane);
     if (states.isGone() && !isPlainBox) return reading->then({});
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool saysWhetherShown = !isGtk4 && !(isGtk2 && isMenuEntry(reading->role));
+    bool saysWhetherShown = !isGtk4 && !(hasOpenMenu && isMenuEntry(reading->role));
     bool isHidden =
         !states.has(State::visible)
         || (saysWhetherShown && !states.has(State::showing) && inWindow && !reading->place.mayScroll());

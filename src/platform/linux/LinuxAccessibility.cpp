@@ -529,7 +529,8 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
-    reader.isGtk2 = toolkit(root).isGtk2;
+    auto popups = m_server.popups();
+    reader.hasOpenMenu = toolkit(root).isGtk2 && std::ranges::count(popups, process(root), &XWindow::pid) > 0;
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.isQt = toolkit(root).name == "Qt";
     reader.showsPages = toolkit(root).name == "Gecko";
