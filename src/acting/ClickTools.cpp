@@ -170,6 +170,7 @@ private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
+    Task<> clickInstead();
     Task<bool> needsMenu();
     Task<bool> openMenu();
     Task<bool> click();
@@ -189,6 +190,8 @@ private:
     std::optional<Change> m_change;
     QString m_blindness;
     bool m_wasPressed = false;
+    // The app tells nothing until somebody answers what the press has opened.
+    bool m_isWaiting = false;
     // In which the target stands, and whether the press has opened one.
     std::optional<ClosedMenu> m_menu;
     bool m_needsMenu = false, m_showsMenu = false;
@@ -254,6 +257,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
+        if (m_isWaiting) co_await clickInstead();
         co_await readClosedMenu();
         co_return std::nullopt;
     }
@@ -276,6 +280,16 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
             + " (ambiguous window or active user input).";
     }
     co_return std::nullopt;
+}
+
+// GTK 3 is still busy with the press while a dialog runs that it has opened. After a click the same dialog can be read.
+Task<> Click::clickInstead() {
+    if (!m_services.screen.pointer.key(Qt::Key_Escape, m_scope)) co_return;
+    co_await m_services.clock.sleep(300ms, m_scope.stop);
+    bool isThere = !m_menu;
+    if (m_menu) isThere = co_await openMenu();
+    if (isThere) isThere = co_await click();
+    if (isThere) co_await watch(700ms);
 }
 
 // Its entries can be pressed as it is.
@@ -377,9 +391,11 @@ Task<> Click::watch(Duration limit) {
         auto previous = m_latest;
         try {
             m_latest = co_await m_services.screen.look(m_scope);
+            m_isWaiting = false;
         } catch (const ScreenFailure& failure) {
             m_latest.reset();
             m_blindness = failure.description;
+            m_isWaiting = failure.kind == ScreenFailure::Kind::awaitsAnswer;
         }
         m_change = co_await findChange();
         // What has a new title is still being drawn at first.

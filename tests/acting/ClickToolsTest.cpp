@@ -195,6 +195,23 @@ TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
     EXPECT_TRUE(click("Done").output.contains("window: Lan"));
 }
 
+// GTK 3 tells nothing while a dialog runs that a press has opened.
+TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
+    app.window().elements = {{.role = Role::button, .title = "Save As…", .frame = QRectF(100, 600, 90, 30)}};
+    auto& button = app["Save As…"];
+    button.onPress = [this] {
+        if (desktop.input.clicks.empty())
+            app.answersAfter = 1h;
+        else
+            desktop.apps.openWindow(app, "Where to?");
+    };
+    button.onKey = [this](QKeyCombination key) {
+        if (key.key() == Qt::Key_Escape) app.answersAfter = 0s;
+        return true;
+    };
+    EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+}
+
 // Qt's group boxes take a click only in their title, and no press at all.
 TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
     app.window().elements = {{.role = Role::checkBox,
