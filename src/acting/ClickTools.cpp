@@ -257,7 +257,9 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
-        if (m_isWaiting) co_await clickInstead();
+        // "Save As…" has done nothing yet but ask.
+        bool onlyAsks = m_target.label().endsWith("…") || m_target.label().endsWith("...");
+        if (m_isWaiting && onlyAsks) co_await clickInstead();
         co_await readClosedMenu();
         co_return std::nullopt;
     }

@@ -131,8 +131,9 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // A sheet that has the keyboard gives it to one of its cells.
     auto role = focused ? std::optional(focused->role) : std::nullopt;
     if (role == Role::table && !look.hasWebContent()) role = Role::cell;
-    // There it presses the default button, which is judged below.
-    bool isDialog = look.elements.front().subrole == Subrole::dialog && !look.hasWebContent();
+    // In a line of a dialog it presses the default button, which is judged below.
+    bool isInDialog =
+        role != Role::textArea && !look.hasWebContent() && look.elements.front().subrole == Subrole::dialog;
     SendGuard::Focus focus{.role = role,
                            .label = label,
                            .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar)
@@ -140,7 +141,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                            .searches = focused && searches(*focused, look),
                            .windowHasSendControl = canSend,
                            .typedHere =
-                               focused && !isDialog && scope->part<ScreenTask>().typedInto(focused->node)};
+                               focused && !isInDialog && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
     if (submits(key)) {
         if (auto reason = refusalForDefaultButton(look, focused)) return reason;
