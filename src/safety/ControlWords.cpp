@@ -122,7 +122,7 @@ const Wordings harmless{
     "remove filters", "remove formatting", "add to cart", "add to basket", "add to bag",   "add to wishlist",
     "pay attention",  "confirm password",  "share price", "shared with",   "cuộc gọi nhỡ", "đăng ngày",
     "mua sắm",        "đăng bởi",          "đăng lúc",    "đăng cách",     "gọi là",       "gửi từ",
-    "thêm vào giỏ",   "xác nhận mật khẩu", "ký tự",       "ký hiệu"};
+    "thêm vào giỏ",   "xác nhận mật khẩu", "ký tự",       "ký hiệu",       "send to back", "send backward"};
 
 // What follows one of these, up to the next "and", is looked at, named or already done.
 const Wordings openers{

@@ -35,6 +35,7 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
 
         // Only look alike.
         {"Sender", Role::button, {}, {}},
+        {"Send to Back", Role::button, {}, {}},
         {"Gói", Role::button, {}, {}},
         {"Gói hàng", Role::button, {}, {}},
         {"Sent", Role::row, {}, {}},
