@@ -166,6 +166,7 @@ private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
+    Task<> clickInstead();
     Task<bool> needsMenu();
     Task<bool> openMenu();
     Task<bool> click();
@@ -185,6 +186,8 @@ private:
     std::optional<Change> m_change;
     QString m_blindness;
     bool m_wasPressed = false;
+    // The app tells nothing until somebody answers what the press has opened.
+    bool m_isWaiting = false;
     // In which the target stands, and whether the press has opened one.
     std::optional<ClosedMenu> m_menu;
     bool m_needsMenu = false, m_showsMenu = false;
@@ -250,6 +253,9 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
+        // "Save As…" has done nothing yet but ask.
+        bool onlyAsks = m_target.label().endsWith("…") || m_target.label().endsWith("...");
+        if (m_isWaiting && onlyAsks) co_await clickInstead();
         co_await readClosedMenu();
         co_return std::nullopt;
     }
@@ -274,6 +280,16 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     co_return std::nullopt;
 }
 
+// GTK 3 is still busy with the press while a dialog runs that it has opened. After a click the same dialog can be read.
+Task<> Click::clickInstead() {
+    if (!m_services.screen.pointer.key(Qt::Key_Escape, m_scope)) co_return;
+    co_await m_services.clock.sleep(300ms, m_scope.stop);
+    bool isThere = !m_menu;
+    if (m_menu) isThere = co_await openMenu();
+    if (isThere) isThere = co_await click();
+    if (isThere) co_await watch(700ms);
+}
+
 // Its entries can be pressed as it is.
 Task<> Click::readClosedMenu() {
     if (m_target.role != Role::menuItem || !changedNothing()) co_return;
@@ -285,12 +301,23 @@ Task<> Click::readClosedMenu() {
     }
 }
 
-// A box that is ticked in its title takes a click only there, and a key wherever it is.
+// A box that is ticked in its title takes a click only there, and a row that is half scrolled away only where it can be seen.
 Task<bool> Click::click() {
-    bool isBox = isSwitch(m_target) && m_target.end > m_target.index + 1;
-    if (!isBox) co_return co_await m_services.screen.click(m_target.node, m_scope);
-    bool isFocused = co_await m_target.node.focus(m_scope.stop);
-    co_return isFocused&& m_services.screen.pointer.key(Qt::Key_Space, m_scope);
+    double title = m_frame ? m_frame->height() : 0;
+    for (const auto& one : m_start->subtree(m_target.index).subspan(1)) {
+        if (m_frame && one.frame && !one.frame->isEmpty())
+            title = std::min(title, one.frame->top() - m_frame->top());
+    }
+    // What stands in a plain switch is as high as the switch.
+    constexpr double line = 18;
+    bool isBox = isSwitch(m_target) && m_frame && title >= line && title < m_frame->height();
+    auto shown = m_start->shownPart(m_target);
+    std::optional<QPointF> place;
+    if (isBox)
+        place = {line / 2, line / 2};
+    else if (m_frame && !shown.isEmpty() && shown != *m_frame)
+        place = shown.center() - m_frame->topLeft();
+    co_return co_await m_services.screen.click(m_target.node, m_scope, place);
 }
 
 // The cells of a sheet take a press only there.
@@ -362,9 +389,11 @@ Task<> Click::watch(Duration limit) {
         auto previous = m_latest;
         try {
             m_latest = co_await m_services.screen.look(m_scope);
+            m_isWaiting = false;
         } catch (const ScreenFailure& failure) {
             m_latest.reset();
             m_blindness = failure.description;
+            m_isWaiting = failure.kind == ScreenFailure::Kind::awaitsAnswer;
         }
         m_change = co_await findChange();
         // What has a new title is still being drawn at first.

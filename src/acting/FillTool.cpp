@@ -10,6 +10,7 @@
 #include "platform/ControlNumber.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
@@ -38,8 +39,17 @@ static std::optional<QString> refusalForControl(const Element& field, int number
                + " would send, delete or pay. Tell the person; they do that themselves.";
     }
     if (isList) return {};
-    if (ControlNumber::isHeldBy(field.role) && !ControlNumber::in(text))
-        return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
+    if (ControlNumber::isHeldBy(field.role)) {
+        auto shown = field.value.value_or("");
+        // "00H:01m:18s" has small buttons too.
+        bool holdsOther = !shown.isEmpty() && !ControlNumber::in(shown);
+        if (holdsOther && ControlNumber::in(text)) {
+            return "Not filled: [" + QString::number(number) + "] reads \"" + ScreenSnapshot::clip(shown, 80)
+                   + "\". Give all of it, written in that way.";
+        }
+        if (!holdsOther && !ControlNumber::in(text))
+            return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
+    }
     if (ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role)) return {};
     if (!ElementRoles::acts(field.role) && !judge(field, look).acts()) return {};
     return "Not filled: [" + QString::number(number)
@@ -84,6 +94,15 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
            + "] is the subject. An address goes in the recipients field (To / Đến / Tới); if that line shows "
              "only "
              "a name, click it to open the field.";
+}
+
+// Where an app saves, the name may be a path: it must lead where Orvane's own files may go.
+static QString savedAs(const QString& text, const ScreenSnapshot& look, const PathPolicy& paths) {
+    bool isPath = text.contains('/') || text.startsWith('.') || text.startsWith('~');
+    bool isForFiles = FileDialog::isFor(look)
+                      || std::ranges::count(look.elements, QString("open-panel"), &Element::identifier) > 0;
+    if (!isPath || !isForFiles || !FileDialog::isForSaving(look.elements)) return text;
+    return paths.check(text.contains('/') ? text : "~/" + text, PathPolicy::Operation::write);
 }
 
 // What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
@@ -170,6 +189,11 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
         Leaving::noteAgreed(AddressBar::parcel(field, *look, approved, scope), scope);
     PersonsText::noteReplaced(field, *look, approved, scope);
 
+    try {
+        text = savedAs(text, *look, services.paths);
+    } catch (const PathPolicy::Refusal& refusal) {
+        co_return ToolResult::failed("Not filled: " + refusal.description);
+    }
     auto filled = co_await services.writer.fill(number, text, scope);
     // Such as the font and its size.
     if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()) {

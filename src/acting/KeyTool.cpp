@@ -76,7 +76,10 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (focused && (submits(key) || key == "space")) {
         if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
-    bool wasWritten = focused && scope->part<ScreenTask>().typedInto(focused->node);
+    // In a line of a dialog it presses the default button, which is judged too.
+    bool isInDialog = focused && focused->role != Role::textArea && !look.hasWebContent()
+                      && look.elements.front().subrole == Subrole::dialog;
+    bool wasWritten = focused && !isInDialog && scope->part<ScreenTask>().typedInto(focused->node);
     auto verdict = judgeKey(key, focused, look, wasWritten);
     if (verdict.sends()) {
         return "Blocked: " + verdict.reason
@@ -111,6 +114,8 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     if (written) field = co_await written->read();
     if (field && !field->focused) {
         bool isFocused = co_await written->focus(scope.stop);
+        // GTK 4 gives no field the keyboard that is asked for it.
+        if (!isFocused) isFocused = co_await services.screen.click(*written, scope);
         if (!isFocused) co_return false;
         co_await services.clock.sleep(50ms, scope.stop);
     }
@@ -136,7 +141,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
         FileDialog::Services with{services.computer, services.clock, services.screen,
                                   services.writer.inserter};
         FileDialog dialog(with, *app, scope);
-        bool isOpen = co_await dialog.isOpen();
+        bool isOpen = co_await dialog.asksForFile();
         if (isOpen && name == "escape") {
             co_await dialog.close();
             co_return co_await WindowText::after(ToolResult::ok("Pressed escape."), services.screen,

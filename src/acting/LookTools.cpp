@@ -108,9 +108,9 @@ Tool ScreenAgentTools::readWindow(Services services) {
 // the person's: another window, or the desktop with its workspaces.
 static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional<int> element,
                                                 RequestScope scope) {
-    const auto* shown = element ? scope->part<ScreenTask>().element(*element) : nullptr;
-    std::optional<ElementFacts> pane;
-    if (shown) pane = co_await shown->node.read();
+    const auto& task = scope->part<ScreenTask>();
+    const auto* shown = element ? task.element(*element) : nullptr;
+    auto seen = shown ? task.shown->shownPart(*shown) : QRectF();
     std::optional<QRectF> window;
     try {
         auto look = co_await services.screen.look(scope);
@@ -125,7 +125,7 @@ static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional
     }
     if (!window) co_return std::nullopt;
     // A list can be far longer than its window.
-    auto visible = pane && pane->frame ? pane->frame->intersected(*window) : QRectF();
+    auto visible = seen.intersected(*window);
     co_return visible.isEmpty() ? window->center() : visible.center();
 }
 

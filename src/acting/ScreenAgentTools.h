@@ -7,6 +7,7 @@
 #include "people/PeopleBook.h"
 #include "people/PersonChoice.h"
 #include "safety/AirGap.h"
+#include "safety/PathPolicy.h"
 #include "safety/SendBook.h"
 #include "screen/FieldWriter.h"
 #include "tools/Tool.h"
@@ -23,6 +24,7 @@ struct Services {
     SendBook& sends;
     PeopleBook& people;
     PersonChoice& choice;
+    const PathPolicy& paths;
 };
 
 // In the order in which the model reads them.

@@ -11,7 +11,8 @@ class RepeatedCalls {
 public:
     // Counts a call that the model wants to make. The same call is the same tool with the same arguments, in whatever order.
     int count(const ToolCall& call, bool onlyLooks);
-    // A call whose result differs from its last one got somewhere, and counts anew: "Next month".
+    // A call whose result differs from its last one got somewhere: "Next month". All count anew, for what lay between may have
+    // been "Zoom in", in a menu that closes after each.
     void noteResult(const ToolCall& call, const QString& output);
     // After a change it is right to look again.
     void noteChange();

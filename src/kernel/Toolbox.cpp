@@ -145,7 +145,8 @@ std::vector<Tool> Toolbox::tools() {
                                .airGap = m_shared.airGap,
                                .sends = m_sendBook,
                                .people = m_people,
-                               .choice = m_personChoice}));
+                               .choice = m_personChoice,
+                               .paths = m_shared.paths}));
     auto attaching = AttachTool::attachFile({.dialog = {.computer = computer,
                                                         .clock = kernel.clock,
                                                         .screen = kernel.screen,

@@ -25,6 +25,11 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !element.isSecure() && !PressWords::search.isIn(element.label()) && !isInToolbar(element, look);
 }
 
+// A tool that is only a picture goes by its explanation, which is long.
+static bool isAmongTools(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+    return look.hasAncestor(control.index, Role::toolbar) || Text::isLongerThan(control.label(), 60);
+}
+
 namespace {
 
 // Where a window has fields to write in, and controls that send: each element is judged once, for there are thousands.
@@ -36,10 +41,13 @@ public:
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = judge(one.label(), one.role);
-            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
-            bool isAmongTools = verdict.effect == Effect::post && look.hasAncestor(one.index, Role::toolbar)
-                                && !look.hasAncestor(one.index, Role::webArea);
-            if (verdict.sends() && !isAmongTools)
+            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there, nor does
+            // a tick at "Sign with watermark".
+            bool isOfDocument =
+                verdict.effect == Effect::post
+                && (one.role == Role::checkBox || one.role == Role::menuItem || isAmongTools(one, look))
+                && !look.hasAncestor(one.index, Role::webArea);
+            if (verdict.sends() && !isOfDocument)
                 (verdict.effect == Effect::call ? m_calls : m_sends).push_back(one.index);
         }
     }
@@ -221,6 +229,17 @@ struct FilledForm {
 
 } // namespace
 
+// Browsers and mail programs draw their settings and address books as pages of their own, "about:addressbook". What is written
+// there stays there.
+static bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+    static const std::set<QString> schemes{"about", "chrome", "resource"};
+    static const std::set<QString> madeBySites{"blank", "srcdoc"};
+    auto around = look.ancestors(control.index);
+    auto page = std::ranges::find(around, Role::webArea, &ScreenSnapshot::Element::role);
+    return page != around.end() && (*page)->address && schemes.contains((*page)->address->scheme())
+           && !madeBySites.contains((*page)->address->path());
+}
+
 bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) {
     // They bring an answer and leave nothing there.
     static const Phrases asking{"translate", "calculate", "convert", "check",
@@ -231,7 +250,8 @@ bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenS
     // "Go" beside "Send" may send a message just as well.
     bool isYes = button.role == Role::button && PressWords::agreeing.contains(label);
     if (!look.hasAncestor(button.index, Role::webArea) || ElementRoles::editable.contains(button.role)
-        || PressWords::search.isIn(label) || (button.isDefault ? asking.isIn(label) : !isYes))
+        || isInPageOfApp(button, look) || PressWords::search.isIn(label)
+        || (button.isDefault ? asking.isIn(label) : !isYes))
         return false;
     FilledForm form(button, look);
     if ((onward.isIn(label) && form.signsIn(look)) || form.isName(button, look)) return false;

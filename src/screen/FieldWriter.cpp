@@ -10,6 +10,7 @@
 #include "screen/ScreenChecks.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace orvane {
 
@@ -77,6 +78,7 @@ private:
     Task<bool> isPassword();
 
     Task<std::optional<ToolResult>> write();
+    Task<bool> goesBack();
     Task<std::optional<ToolResult>> paste(bool inFront);
     Task<std::optional<ToolResult>> outcome();
     Task<ToolResult> typeInFront();
@@ -241,7 +243,21 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
 Task<std::optional<ToolResult>> FieldWriter::Filling::write() {
     bool taken = co_await m_field.node.setValue(m_text, m_scope.stop);
     if (!taken) co_return std::nullopt;
-    co_return co_await outcome();
+    auto done = co_await outcome();
+    bool isBack = false;
+    if (done && ControlNumber::isHeldBy(m_field.role)) isBack = co_await goesBack();
+    co_return isBack ? std::nullopt : done;
+}
+
+// The slider of a player shows the new place, and a moment later goes on from the old one.
+Task<bool> FieldWriter::Filling::goesBack() {
+    auto before = ControlNumber::in(m_shownBefore.value_or("")), wanted = ControlNumber::in(m_text);
+    if (!before || !wanted) co_return false;
+    co_await m_clock.sleep(400ms, m_scope.stop);
+    auto shown = co_await value();
+    auto now = ControlNumber::in(shown.value_or(""));
+    bool isNearer = now && std::abs(*now - *before) < std::abs(*now - *wanted);
+    co_return isNearer;
 }
 
 Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {

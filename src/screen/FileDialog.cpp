@@ -55,11 +55,11 @@ static bool isFileManagers(const ScreenSnapshot& window) {
               });
 }
 
-bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
+bool FileDialog::isForSaving(std::span<const Element> dialog) {
     static const Phrases labels{"save",      "save as", "save file", "export",
                                 "lưu thành", "lưu",     "lưu tệp",   "xuất"};
-    if (isPanel(dialog.elements.front().identifier, {"save-panel", "savepanel"})) return true;
-    return std::ranges::any_of(dialog.elements, [](const Element& one) {
+    if (isPanel(dialog.front().identifier, {"save-panel", "savepanel"})) return true;
+    return std::ranges::any_of(dialog, [](const Element& one) {
         auto label = one.label();
         return one.role == Role::button
                && (labels.contains(label) || (one.isDefault && labels.firstInLabel(label)));
@@ -67,7 +67,7 @@ bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
 }
 
 const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
-    if (isForSaving(dialog)) return nullptr;
+    if (isForSaving(dialog.elements)) return nullptr;
     std::vector<const Element*> buttons;
     for (const auto& one : dialog.elements) {
         bool mayBePressed =
@@ -116,6 +116,16 @@ Task<SnapshotPointer> FileDialog::look(std::stop_token stop) {
 Task<bool> FileDialog::isOpen() {
     auto dialog = co_await look(m_scope.stop);
     co_return dialog != nullptr;
+}
+
+Task<bool> FileDialog::asksForFile() {
+    auto dialog = co_await look(m_scope.stop);
+    // The options of many an app have a tree and a default button too.
+    co_return dialog && !isForSaving(dialog->elements)
+        && std::ranges::any_of(dialog->elements, [](const Element& one) {
+               return one.identifier == "open-panel"
+                      || (one.role == Role::button && confirming.contains(one.label()));
+           });
 }
 
 Task<bool> FileDialog::opens(Duration limit) {
@@ -294,7 +304,7 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
     }
     co_await m_services.clock.sleep(400ms, m_scope.stop);
     auto dialog = co_await look(m_scope.stop);
-    if (dialog && isForSaving(*dialog)) {
+    if (dialog && isForSaving(dialog->elements)) {
         co_await close();
         co_return "NOT ATTACHED: that opened a dialog for saving a file, not for choosing one. It was "
                   "closed. Use the attach (paperclip) button.";

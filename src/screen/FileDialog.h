@@ -21,6 +21,8 @@ public:
     FileDialog(Services services, App app, RequestScope scope);
 
     Task<bool> isOpen();
+    // It is open, and would give a file away.
+    Task<bool> asksForFile();
     // Waits for it.
     Task<bool> opens(Duration limit);
     // A window has come of which nothing can be read, as the dialogs that Chromium shows itself.
@@ -32,8 +34,8 @@ public:
 
     // Whether a dialog's window is one for files, whatever it asks for.
     static bool isFor(const ScreenSnapshot& dialog);
-    // It asks where to write: confirming it could replace a file.
-    static bool isForSaving(const ScreenSnapshot& dialog);
+    // It asks where to write: confirming it could replace a file. The model works it like any other window.
+    static bool isForSaving(std::span<const ScreenSnapshot::Element> dialog);
     // What takes the chosen file; nothing in a dialog that saves, sends or deletes.
     static const ScreenSnapshot::Element* confirmButton(const ScreenSnapshot& dialog);
 

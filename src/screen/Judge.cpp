@@ -207,7 +207,10 @@ struct Press {
     // In the menus and among the tools of an app: it works on a document, and no page hears of it.
     bool isTool() const {
         return control && !look->hasWebContent()
-               && (role == Role::menuItem || look->hasAncestor(control->index, Role::toolbar));
+               && (role == Role::menuItem
+                   || look->hasAncestor(control->index, Role::toolbar)
+                   // One that is only a picture goes by its explanation.
+                   || Text::isLongerThan(label, 60));
     }
     bool isWholly(const Phrases& phrases) const {
         return !takesText(role) && phrases.contains(Text::joined(Text::words(label), " "));

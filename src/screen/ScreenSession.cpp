@@ -521,16 +521,17 @@ Task<> ScreenSession::notePress(RequestScope scope) {
 }
 
 // LibreOffice learns where its window stands from the first pointer that moves in it, and tells wrong places until then.
-Task<bool> ScreenSession::click(UINode element, RequestScope scope) {
+Task<bool> ScreenSession::click(UINode element, RequestScope scope, std::optional<QPointF> fromCorner) {
     auto facts = co_await element.read();
     auto hasPlace = [&] { return facts && facts->frame && !facts->frame->isEmpty(); };
+    auto place = [&] { return fromCorner ? facts->frame->topLeft() + *fromCorner : facts->frame->center(); };
     if (hasPlace() && !pointer.backgroundApp(scope) && arbitrator.canPostGlobalInput()) {
-        pointer.reaching.send(facts->frame->center());
-        m_computer.input.movePointer(facts->frame->center());
+        pointer.reaching.send(place());
+        m_computer.input.movePointer(place());
         co_await m_clock.sleep(50ms, scope.stop);
         facts = co_await element.read();
     }
-    co_return hasPlace() && pointer.click(facts->frame->center(), scope);
+    co_return hasPlace() && pointer.click(place(), scope);
 }
 
 Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {

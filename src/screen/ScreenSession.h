@@ -68,7 +68,7 @@ public:
     // Before each press: the windows that come with it are looked at first.
     Task<> notePress(RequestScope scope);
     // Clicks an element where it stands by then.
-    Task<bool> click(UINode element, RequestScope scope);
+    Task<bool> click(UINode element, RequestScope scope, std::optional<QPointF> fromCorner = {});
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.

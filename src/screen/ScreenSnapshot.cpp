@@ -1,5 +1,6 @@
 #include "screen/ScreenSnapshot.h"
 
+#include "base/Phrases.h"
 #include "base/Text.h"
 #include "foundation/WebAddress.h"
 
@@ -54,7 +55,8 @@ QString semanticTag(const ElementFacts& element) {
     } else if (element.role == Role::button || element.role == Role::link || element.role == Role::group) {
         if (label == "send" || label == "gui" || label.startsWith("send ") || label.startsWith("gui "))
             return "[send-action]";
-        if (has({"attach", "dinh kem", "tep"})) return "[attachment-trigger]";
+        static const Phrases files{"tệp"};
+        if (has({"attach", "dinh kem"}) || files.isIn(element.label())) return "[attachment-trigger]";
     }
     return {};
 }
@@ -225,9 +227,21 @@ std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
     return isLarger(seen, 40) ? seen : *window;
 }
 
+QRectF ScreenSnapshot::shownPart(const Element& element) const {
+    // What they open stands above the pane, wherever there is room.
+    static const std::set<Role> openers{Role::menuItem, Role::menu, Role::menuButton, Role::popUpButton,
+                                        Role::comboBox};
+    auto frame = element.frame.value_or(QRectF());
+    for (const auto* one : ancestors(element.index)) {
+        if (openers.contains(one->role)) break;
+        if (one->role == Role::scrollArea && hasArea(one->frame)) return frame.intersected(*one->frame);
+    }
+    return frame;
+}
+
 bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const Element& element) const {
     if (!viewport || !element.frame) return true;
-    const auto& frame = *element.frame;
+    auto frame = shownPart(element);
     if (!hasArea(frame)) return false;
     // The window's own bars and menus stand outside the page.
     const auto& window = elements.front().frame;
@@ -235,8 +249,8 @@ bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const El
                     || hasAncestor(element.index, Role::tabGroup);
     if (isChrome && window && isLarger(*window, 20)) return frame.intersects(*window);
     auto seen = frame.intersected(*viewport);
-    return !seen.isEmpty() && seen.width() >= std::min(frame.width() / 4, 8.0)
-           && seen.height() >= std::min(frame.height() / 4, 8.0);
+    return !seen.isEmpty() && seen.width() >= std::min(element.frame->width() / 4, 8.0)
+           && seen.height() >= std::min(element.frame->height() / 4, 8.0);
 }
 
 bool ScreenSnapshot::mayOpen(const Element& element) const {

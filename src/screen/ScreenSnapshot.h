@@ -75,6 +75,8 @@ public:
 
     // The part of the screen in which the window shows its page, or the window itself.
     std::optional<QRectF> visibleViewport() const;
+    // What the pane around an element shows of it; empty where it was scrolled away.
+    QRectF shownPart(const Element& element) const;
     bool isVisibleIn(const std::optional<QRectF>& viewport, const Element& element) const;
 
     // What the model reads. Everything that another app wrote stands in one line each, so that no app can write

@@ -1,6 +1,7 @@
 #include "screen/Surroundings.h"
 
 #include "base/Text.h"
+#include "platform/ControlNumber.h"
 #include "screen/Judge.h"
 
 #include <QLocale>
@@ -17,7 +18,9 @@ using Elements = Surroundings::Elements;
 static constexpr auto options =
     QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
 
-static bool isField(const Element& one) { return ElementRoles::editable.contains(one.role); }
+static bool isField(const Element& one) {
+    return ElementRoles::editable.contains(one.role) || ControlNumber::isHeldBy(one.role);
+}
 
 Surroundings::Surroundings(const Element& control, const ScreenSnapshot& look)
     : m_control(control), m_look(look) {

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 
@@ -13,12 +14,15 @@ namespace orvane {
 using Element = ScreenSnapshot::Element;
 using ComposeReader::ComposeArea;
 
-// The desktop's own dialog for files, as a window or in one.
-static bool isFileDialog(const ScreenSnapshot& look) {
-    return std::ranges::any_of(look.elements, [&](const Element& one) {
+// The desktop's own dialog in which files are chosen, as a window or in one.
+static bool asksForFile(const ScreenSnapshot& look) {
+    auto isPanel = [&](const Element& one) {
         return one.subrole == Subrole::dialog && one.identifier == "open-panel"
                && !look.hasAncestor(one.index, Role::webArea);
-    });
+    };
+    // The widget with the files is one in itself, and its buttons stand around it.
+    auto panel = std::ranges::find_if(look.elements, isPanel);
+    return panel != look.elements.end() && !FileDialog::isForSaving(look.subtree(panel->index));
 }
 
 // An open menu explains its entries there.
@@ -65,7 +69,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     scope->context.markTainted();
     noteSeen(*look, scope);
     task.status = status(*look).value_or(task.status);
-    if (isFileDialog(*look)) {
+    if (asksForFile(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";
     }
@@ -137,6 +141,10 @@ static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const S
 
 std::optional<QString> WindowText::composeHint(const ScreenSnapshot& look, const ScreenTask& task) {
     auto areas = ComposeReader::areas(look);
+    // "Send by Email…" in the open menu of a picture program sends no text that is written there.
+    std::erase_if(areas, [&](const ComposeArea& area) {
+        return area.send && look.element(*area.send)->role == Role::menuItem;
+    });
     if (areas.empty()) return {};
     std::vector<QString> lines{"WRITING HERE (found by Orvane):"};
     for (size_t i = 0; i < areas.size() && i < 3; ++i) lines.push_back(hint(areas[i], look, task));

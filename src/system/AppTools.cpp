@@ -47,12 +47,27 @@ void workIn(const App& app, const RequestScope& scope) {
     scope->part<WorkingApp>() = {.app = app, .wasOnlyOpened = true};
 }
 
+// Several programs may share a process, as LibreOffice's do, and count as the one in front: "Costs - LibreOffice Calc" is brought
+// there. Nothing where the program has no window.
+std::optional<App> sharing(const Platform& computer, const InstalledApp& program) {
+    auto windows = computer.windows.all();
+    auto own = std::ranges::find_if(
+        windows, [&](const Window& one) { return one.title.endsWith(" - " + program.name); });
+    auto apps = computer.apps.running();
+    auto app = own == windows.end() ? apps.end() : std::ranges::find(apps, own->pid, &App::pid);
+    if (app == apps.end()) return {};
+    computer.apps.activate(*app, own->id);
+    app->name = program.name;
+    return *app;
+}
+
 Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, RequestScope scope) {
     auto name = arguments["name"].stringValue();
     auto app = name ? AppFinder::running(computer.apps, *name) : std::nullopt;
+    auto installed = name && !app ? AppFinder::installed(computer.apps, *name) : std::nullopt;
     // Nobody is asked about what cannot be opened.
-    if (name && !app && !AppFinder::installed(computer.apps, *name))
-        co_return Tool::Preparation::refused(noSuchApp(computer, *name));
+    if (name && !app && !installed) co_return Tool::Preparation::refused(noSuchApp(computer, *name));
+    if (installed) app = sharing(computer, *installed);
     // One without a window has something to be done for it.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     workIn(*app, scope);
@@ -107,6 +122,8 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
     if (!installed) co_return ToolResult::failed(noSuchApp(computer, name));
     try {
         co_await startAndWait(computer, clock, *installed, 30, scope);
+        auto working = scope->part<WorkingApp>().app;
+        if (working && working->id != installed->id) sharing(computer, *installed);
     } catch (const Error& error) {
         co_return ToolResult::failed("Could not open " + name + ": " + error.description);
     }

@@ -68,6 +68,7 @@ protected:
     SendBook sends{desktop.clock};
     PeopleBook people{folder.path("people.json"), desktop.ports(), desktop.clock};
     PersonChoice choice{desktop.clock};
+    PathPolicy paths{{.writable = {folder.path("Documents")}}, folder.path()};
     RequestScope scope = RequestScope::background(desktop.clock);
     ScreenAgentTools::Services services{.computer = desktop.ports(),
                                         .clock = desktop.clock,
@@ -77,7 +78,8 @@ protected:
                                         .airGap = airGap,
                                         .sends = sends,
                                         .people = people,
-                                        .choice = choice};
+                                        .choice = choice,
+                                        .paths = paths};
     std::vector<Tool> tools = ScreenAgentTools::all(services);
 
     // How time passes while a tool works.

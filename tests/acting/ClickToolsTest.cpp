@@ -195,6 +195,36 @@ TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
     EXPECT_TRUE(click("Done").output.contains("window: Lan"));
 }
 
+// GTK 3 tells nothing while a dialog runs that a press has opened.
+TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
+    app.window().elements = {{.role = Role::button, .title = "Save As…", .frame = QRectF(100, 600, 90, 30)}};
+    auto& button = app["Save As…"];
+    button.onPress = [this] {
+        if (desktop.input.clicks.empty())
+            app.answersAfter = 1h;
+        else
+            desktop.apps.openWindow(app, "Where to?");
+    };
+    button.onKey = [this](QKeyCombination key) {
+        if (key.key() == Qt::Key_Escape) app.answersAfter = 0s;
+        return true;
+    };
+    EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+}
+
+// Qt's group boxes take a click only in their title, and no press at all.
+TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
+    app.window().elements = {{.role = Role::checkBox,
+                              .title = "Transform",
+                              .value = "0",
+                              .children = {{.role = Role::popUpButton, .frame = QRectF(110, 340, 180, 40)}},
+                              .frame = QRectF(100, 300, 200, 100),
+                              .onPress = [this] { app["Transform"].value = "1"; },
+                              .canBePressed = false}};
+    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform 1\""));
+    EXPECT_EQ(desktop.input.clicks.back(), QPointF(109, 309));
+}
+
 // A list shows one entry after the other in the same row.
 TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
     app["Lan Trần"].onPress = [this] { app["Lan Trần"].title = "Minh Lê"; };
@@ -568,6 +598,17 @@ TEST_F(KeyToolTest, APageWithoutTheKeyboardComesForwardForAKey) {
     EXPECT_TRUE(press("page_down").succeeded());
     EXPECT_EQ(forward, 1);
     EXPECT_EQ(desktop.input.keys.size(), 2u);
+}
+
+// There it presses the default button, and sends nothing that was written.
+TEST_F(KeyToolTest, ReturnInADialogTakesWhatWasWritten) {
+    for (auto window : {Subrole::dialog, Subrole::none}) {
+        app.window().subrole = window;
+        app.window().elements = {{.role = Role::textField, .title = "Date", .value = "2 March"},
+                                 {.role = Role::button, .title = "Done", .isDefault = true}};
+        EXPECT_TRUE(fill("Date", "9 March").succeeded());
+        EXPECT_EQ(press("return").succeeded(), window == Subrole::dialog);
+    }
 }
 
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {

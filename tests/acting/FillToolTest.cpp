@@ -270,6 +270,38 @@ TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     EXPECT_TRUE(desktop.input.clicks.empty());
 }
 
+// The slider of a player shows the new place, and goes on from the old one.
+TEST_F(FillToolTest, ASliderThatGoesBackIsNotSet) {
+    app.window().elements = {{.role = Role::slider, .title = "Place", .value = "300"}};
+    Subscription later;
+    app["Place"].alters = [&](const QString& text) {
+        later = desktop.clock.after(200ms, [this] { app["Place"].value = "310"; });
+        return text;
+    };
+    EXPECT_TRUE(fill("Place", "4000").output.contains("takes no other number"));
+}
+
+TEST_F(FillToolTest, ATimeIsWrittenAsItStandsThere) {
+    app.window().elements = {{.role = Role::incrementor, .title = "Time", .value = "00H:01m:18s"}};
+    EXPECT_TRUE(fill("Time", "2").output.startsWith("Not filled: [1] reads \"00H:01m:18s\"."));
+    EXPECT_EQ(sentence(fill("Time", "00H:02m:00s")), "Filled [1].");
+}
+
+TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
+    app.window().elements = {{.role = Role::dialog,
+                              .children = {{.role = Role::textField, .title = "Name", .value = "Plan"},
+                                           {.role = Role::button, .title = "Cancel"},
+                                           {.role = Role::button, .title = "Save"}},
+                              .subrole = Subrole::dialog,
+                              .identifier = "open-panel"}};
+    EXPECT_TRUE(look().contains("textfield \"Name\""));
+    EXPECT_EQ(sentence(fill("Name", "Plan.txt")), "Filled [2].");
+    EXPECT_TRUE(fill("Name", "~/.profile").output.startsWith("Not filled: ~/.profile: "));
+    EXPECT_TRUE(fill("Name", ".profile").output.startsWith("Not filled: "));
+    auto allowed = folder.path("Documents/Plan.txt");
+    EXPECT_EQ(sentence(fill("Name", allowed)), "Filled [2].");
+}
+
 // A model that fills before it looks is given the look at once.
 TEST_F(FillToolTest, AFieldThatWasNeverLookedAtIsShown) {
     app.window().elements = {{.role = Role::textField, .title = "User"}};

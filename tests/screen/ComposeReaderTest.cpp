@@ -1,4 +1,5 @@
 #include "screen/ComposeReader.h"
+#include "screen/Judge.h"
 #include "screen/RecipientVouching.h"
 #include "screen/ScreenBench.h"
 #include "screen/SendSigns.h"
@@ -63,7 +64,28 @@ TEST_F(ComposeReaderTest, ADocumentIsNoMessage) {
         return ComposeReader::areas(*now).size();
     };
     EXPECT_EQ(window("Comment"), 0u);
+    show({{.role = Role::textField, .title = "Pages"},
+          {.role = Role::checkBox, .title = "Sign with watermark"},
+          {.role = Role::button,
+           .title = "Merge this layer with the first visible one below it. Shift: merge the group."}});
+    EXPECT_EQ(ComposeReader::areas(*now).size(), 0u);
     EXPECT_EQ(window("Send"), 1u) << "mail programs have it there";
+}
+
+// Thunderbird's contacts are a page of its own; a site can write into an empty one.
+TEST_F(ComposeReaderTest, WhatIsSavedInAnAppIsNotSent) {
+    auto handsIn = [&](const char* address) {
+        show({{.role = Role::webArea,
+               .children = {{.role = Role::textField, .title = "First name", .value = "Anna"},
+                            {.role = Role::textField, .title = "Email address", .value = "anna@example.com"},
+                            {.role = Role::button, .title = "Save", .isDefault = true}},
+               .address = QUrl(address)}});
+        return judge(*now->element(number("Save")), *now).sends();
+    };
+    EXPECT_FALSE(handsIn("about:addressbook"));
+    EXPECT_FALSE(handsIn("chrome://settings/addresses"));
+    EXPECT_TRUE(handsIn("about:blank"));
+    EXPECT_TRUE(handsIn("https://club.example/join"));
 }
 
 TEST_F(ComposeReaderTest, KeepsToTheFormOfTheButton) {

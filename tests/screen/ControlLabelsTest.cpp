@@ -183,6 +183,7 @@ TEST(ControlLabels, SayWhatGoesOutAndWhy) {
 
         // Only look alike.
         {"Sender", Role::button, Effect::nothing, {}},
+        {"Send to Back", Role::button, Effect::nothing, {}},
         {"Gói", Role::button, Effect::nothing, {}},
         {"Gói hàng", Role::button, Effect::nothing, {}},
         {"Sent", Role::row, Effect::nothing, {}},

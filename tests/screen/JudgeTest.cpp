@@ -53,6 +53,12 @@ TEST_F(JudgeTest, WhoeverAnswersAQuestionOfAnAppIsThePerson) {
          {"Mirror it to the server? | (Cancel) | [Mirror]", "Thư không có tiêu đề | (Huỷ) | [Cứ thế]",
           "Unsaved work is lost | (Cancel) | [Log Out]", "notes.txt exists already | (No) | [Yes to All]"})
         EXPECT_TRUE(asks(dialog, Role::dialog)) << dialog;
+    app.window().elements = {{.role = Role::dialog,
+                              .children = {{.role = Role::incrementor, .title = "Go to time", .value = "1"},
+                                           {.role = Role::button, .title = "Go"},
+                                           {.role = Role::button, .title = "Cancel"}}}};
+    auto form = look();
+    EXPECT_FALSE(judge(form->elements[3], *form).acts()) << "it asks for a number";
     for (auto dialog : {"Save changes before closing? | (Discard) | (Cancel) | [Save]",
                         "notes.txt exists already | (Replace) | [Keep Both]", "14 cells were replaced | [OK]",
                         "Copying 41 items | (Cancel) | [Details]"})

@@ -115,4 +115,22 @@ TEST_F(ScreenSnapshotTest, OnlyThePageThatCanBeSeenIsShown) {
               "viewport.)");
 }
 
+TEST_F(ScreenSnapshotTest, WhatAPaneHasScrolledAwayIsNotShown) {
+    app.window().elements = {
+        {.role = Role::scrollArea,
+         .children =
+             {{.role = Role::row, .title = "Above", .frame = QRectF(100, 150, 200, 40)},
+              {.role = Role::row, .title = "Half above", .frame = QRectF(100, 190, 200, 40)},
+              {.role = Role::menuItem,
+               .title = "File",
+               .children = {{.role = Role::menuItem, .title = "New", .frame = QRectF(100, 520, 200, 20)}},
+               .frame = QRectF(100, 480, 200, 20)}},
+         .frame = QRectF(100, 200, 200, 300)}};
+    EXPECT_EQ(seen(), "[3] item \"Half above\"\n[4] menuitem \"File\"\n[5] menuitem \"New\"\n(1 off-screen "
+                      "elements omitted; scroll to view content outside the "
+                      "viewport.)");
+    auto now = look();
+    EXPECT_EQ(now->shownPart(now->elements[3]), QRectF(100, 200, 200, 30));
+}
+
 } // namespace orvane

@@ -47,6 +47,16 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");
 }
 
+// LibreOffice is one process for all its programs.
+TEST_F(AppToolsTest, FindsAProgramInTheWindowsOfAnother) {
+    desktop.apps.install({.name = "Office Sheets"});
+    auto& office = desktop.apps.open({.name = "Office Letters", .firstWindow = "Costs - Office Sheets"});
+    desktop.apps.openWindow(office, "To Lan - Office Letters");
+    EXPECT_TRUE(open("Office Sheets").contains("Office Sheets was already open"));
+    EXPECT_EQ(desktop.apps["Office Sheets"].timesStarted, 0);
+    EXPECT_EQ(computer.windows.all().front().title, "Costs - Office Sheets");
+}
+
 TEST_F(AppToolsTest, TellsALauncherFromACrash) {
     auto& office = desktop.apps.install({.name = "Office", .firstWindow = std::nullopt});
     auto handsOver = desktop.clock.after(1s, [&] {

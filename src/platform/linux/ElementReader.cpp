@@ -193,7 +193,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
                       && (reading->role == AtSpi::Role::filler || reading->role == AtSpi::Role::scrollPane);
     if (states.isGone() && !isPlainBox) return reading->then({});
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool saysWhetherShown = !isGtk4 && !(isGtk2 && isMenuEntry(reading->role));
+    bool saysWhetherShown = !isGtk4 && !(hasOpenMenu && isMenuEntry(reading->role));
     bool isHidden =
         !states.has(State::visible)
         || (saysWhetherShown && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
@@ -313,6 +313,9 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         facts.role = Role::button;
         facts.identifier = "link";
     }
+    // Qt forgets what the controls are that were made in a box that was switched off. A click still tells the person.
+    bool isForgotten = isQt && role == AtSpi::Role::filler && states.has(State::focusable);
+    if (isForgotten && reading->children.empty() && !facts.title.isEmpty()) facts.role = Role::button;
     if (role == AtSpi::Role::form) facts.subrole = Subrole::form;
     if (role == AtSpi::Role::statusBar) facts.identifier = "status-bar";
     static const std::set<AtSpi::Role> open{AtSpi::Role::comboBox, AtSpi::Role::menu,

@@ -26,8 +26,8 @@ public:
     bool drawsOwnFrame = false;
     // A browser: some of the buttons in its pages take files.
     bool showsPages = false;
-    // GTK 2 says of no entry of a menu that it is showing.
-    bool isGtk2 = false;
+    // GTK 2 says of no entry of a menu that it is showing, and keeps the places of those that were: one of its menus is open.
+    bool hasOpenMenu = false;
     // GTK 4 says it of no element, and calls those without a name by their class.
     bool isGtk4 = false;
     bool isQt = false;

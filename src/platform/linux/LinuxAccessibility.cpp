@@ -529,7 +529,8 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
-    reader.isGtk2 = toolkit(root).isGtk2;
+    auto popups = m_server.popups();
+    reader.hasOpenMenu = toolkit(root).isGtk2 && std::ranges::count(popups, process(root), &XWindow::pid) > 0;
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.isQt = toolkit(root).name == "Qt";
     reader.showsPages = toolkit(root).name == "Gecko";
@@ -728,11 +729,11 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 
-// In Qt's one-line fields a new text appears, and the app never hears of it.
+// In Qt's one-line fields a new text appears, and the app never hears of it, unless they have small buttons.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     if (toolkit(field).name != "Qt") return true;
     auto facts = read(field);
-    return facts && facts->role == Role::textArea;
+    return facts && (facts->role == Role::textArea || facts->role == Role::incrementor);
 }
 
 // A slider has no text, and what is written into a field with small buttons counts only once the person leaves it.

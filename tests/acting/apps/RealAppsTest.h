@@ -181,7 +181,7 @@ protected:
     FileFinder finder{paths, folders, computer.processes};
     FileChoice files{clock};
     ScreenAgentTools::Services services{computer, clock, settings, screen, writer,
-                                        airGap,   sends, people,   choice};
+                                        airGap,   sends, people,   choice, paths};
     RequestTrace trace;
     ToolRegistry registry{clock};
     ApprovalQueue approvals{clock, nullptr, {}};
