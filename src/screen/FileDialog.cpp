@@ -41,6 +41,18 @@ bool FileDialog::isFor(const ScreenSnapshot& dialog) {
            && has([](const Element& one) { return browsers.contains(one.role); });
 }
 
+bool FileDialog::isIn(const ScreenSnapshot& window) {
+    return isFor(window)
+           || std::ranges::count(window.elements, QString("open-panel"), &Element::identifier) > 0;
+}
+
+bool FileDialog::isHidden(const Element& entry, const ScreenSnapshot& window) {
+    auto name = entry.name();
+    // ".txt Files (*.txt)" is a list of kinds.
+    bool isEntry = entry.role != Role::popUpButton && !ElementRoles::editable.contains(entry.role);
+    return isEntry && name.size() > 1 && name.startsWith('.') && name[1].isLetterOrNumber() && isIn(window);
+}
+
 static const Phrases confirming{"upload",  "open", "choose", "attach",  "select",
                                 "tải lên", "mở",   "chọn",   "đính kèm"};
 
