@@ -516,8 +516,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         if (!target.enabled && ElementRoles::acts(target.role))
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
-        if (!reason && FileDialog::isHidden(target, *look))
-            reason = "Not clicked: " + quoted(target.name()) + " is hidden, and off limits.";
+        if (!reason && FileDialog::isEntry(target, *look))
+            reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
         if (!reason && !isConfirmed && cutsAll(target, *look, scope)) {
             reason = "Blocked: all of the person's text is selected, and " + quoted(target.label())

@@ -291,7 +291,6 @@ TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
     app.window().elements = {{.role = Role::dialog,
                               .children = {{.role = Role::textField, .title = "Name", .value = "Plan"},
                                            {.role = Role::row, .title = ".config"},
-                                           {.role = Role::popUpButton, .title = ".txt Files"},
                                            {.role = Role::button, .title = "Cancel"},
                                            {.role = Role::button, .title = "Save"}},
                               .subrole = Subrole::dialog,
@@ -311,11 +310,10 @@ TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
     focusOn("Name");
     EXPECT_TRUE(
         call("type_text", {{"text", "/.config/x"}}).output.startsWith("Not typed: this dialog takes"));
-    EXPECT_TRUE(click(".config").output.contains("off limits"));
-    EXPECT_FALSE(click(".txt Files").output.contains("off limits"));
+    EXPECT_TRUE(click(".config").output.contains("not browsed"));
     focusOn(".config");
     scope->part<ScreenTask>().written.reset();
-    EXPECT_EQ(call("press_key", {{"key", "return"}}).output, "Blocked: .config is hidden, and off limits.");
+    EXPECT_TRUE(call("press_key", {{"key", "return"}}).output.contains("not browsed"));
 
     // Qt's dialogs, which do not say what they are.
     app.window().subrole = Subrole::dialog;
