@@ -12,6 +12,7 @@
 #include "platform/Windows.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/Surroundings.h"
 #include "screen/WindowText.h"
 
@@ -511,6 +512,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         if (!target.enabled && ElementRoles::acts(target.role))
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
+        if (!reason && FileDialog::isEntry(target, *look))
+            reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
         if (!reason && !isConfirmed && !textAtStake(target, *look, scope).isEmpty()) {
             reason = "Blocked: " + quoted(target.label())

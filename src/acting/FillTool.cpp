@@ -2,6 +2,7 @@
 
 #include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
+#include "acting/LetterDialog.h"
 #include "acting/PersonsText.h"
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
@@ -96,13 +97,13 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
              "a name, click it to open the field.";
 }
 
-// Where an app saves, the name may be a path: it must lead where Orvane's own files may go.
-static QString savedAs(const QString& text, const ScreenSnapshot& look, const PathPolicy& paths) {
+// A name for an app's file dialog may be a path: it must lead where Orvane's own tools may go.
+static QString asFile(const QString& text, const ScreenSnapshot& look, const PathPolicy& paths) {
     bool isPath = text.contains('/') || text.startsWith('.') || text.startsWith('~');
-    bool isForFiles = FileDialog::isFor(look)
-                      || std::ranges::count(look.elements, QString("open-panel"), &Element::identifier) > 0;
-    if (!isPath || !isForFiles || !FileDialog::isForSaving(look.elements)) return text;
-    return paths.check(text.contains('/') ? text : "~/" + text, PathPolicy::Operation::write);
+    if (!isPath || !FileDialog::isIn(look)) return text;
+    bool isSaved = FileDialog::isForSaving(look.elements);
+    return paths.check(text.contains('/') ? text : "~/" + text,
+                       isSaved ? PathPolicy::Operation::write : PathPolicy::Operation::read);
 }
 
 // What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
@@ -177,6 +178,10 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
     if (!refusal) refusal = refusalForSubject(field, number, text);
+    if (!refusal && ElementRoles::editable.contains(field.role)) {
+        refusal = co_await LetterDialog::refusal(look, services, scope);
+        if (refusal) refusal = "Not filled: " + *refusal;
+    }
     if (refusal) co_return ToolResult::failed(*refusal);
     // The person may have gone on writing while they were asked.
     auto approved = arguments.text("text");
@@ -190,7 +195,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     PersonsText::noteReplaced(field, *look, approved, scope);
 
     try {
-        text = savedAs(text, *look, services.paths);
+        text = asFile(text, *look, services.paths);
     } catch (const PathPolicy::Refusal& refusal) {
         co_return ToolResult::failed("Not filled: " + refusal.description);
     }

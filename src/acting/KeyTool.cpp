@@ -158,6 +158,10 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     try {
         auto look = co_await services.screen.look(scope);
         if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
+        const auto* focused = placeOfKey(*look, scope);
+        if (focused && (submits(name) || name == "space") && FileDialog::isEntry(*focused, *look))
+            co_return ToolResult::failed(
+                "Blocked: folders are not browsed here. Fill the name with the file's whole path.");
         isHeard = !look->hasWebContent() || placeOfKey(*look, scope)
                   || !services.screen.pointer.backgroundApp(scope);
     } catch (const ScreenFailure& failure) {

@@ -45,7 +45,14 @@ static std::vector<QString> othersInList(const Element& element, const ScreenSna
         || !look.isListed(element.index) || scope->part<PickedNames>().have({name}))
         return {};
     auto others = RecipientVouching(context).otherMatches(name, look);
-    std::erase_if(others, [&](const QString& other) { return Text::fold(other) == Text::fold(name); });
+    // The sender in the row of a letter, and the row around a sender, are the same person.
+    std::erase_if(others, [&](const QString& other) {
+        auto reads = [&](const Element& one) { return Text::fold(one.label()) == Text::fold(other); };
+        auto around = look.ancestors(element.index);
+        return Text::fold(other) == Text::fold(name)
+               || std::ranges::any_of(look.subtree(element.index), reads)
+               || std::ranges::any_of(around, [&](const auto* one) { return reads(*one); });
+    });
     return others;
 }
 

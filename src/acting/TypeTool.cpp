@@ -2,11 +2,13 @@
 // business.
 
 #include "acting/AddressBar.h"
+#include "acting/LetterDialog.h"
 #include "acting/PersonsText.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "platform/Apps.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
 
@@ -88,6 +90,9 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
                "sending happens only with propose_send.\n"
                + WindowText::render(look, scope);
     }
+    // Bit by bit, it could lead anywhere.
+    if (FileDialog::isIn(*look))
+        return "Not typed: this dialog takes a file. Write its whole name at once, with fill.";
     auto area = focused ? ComposeReader::area(*focused, *look) : std::nullopt;
     if (!area) return {};
     auto number = [](int element) { return "[" + QString::number(element) + "]"; };
@@ -156,6 +161,10 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto place = co_await focusedPlace(services, scope);
     refusal = place.refusal;
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
+    if (place.look && !refusal) {
+        refusal = co_await LetterDialog::refusal(place.look, services, scope);
+        if (refusal) refusal = "Not typed: " + *refusal;
+    }
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))
         refusal = AddressBar::refusal(text, services, scope);

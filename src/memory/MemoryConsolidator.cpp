@@ -213,7 +213,7 @@ Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token s
         if (action == Operation::Action::upsert && isSensitiveOrTransient(memory.content)) continue;
         if (m_memory.erasures() != erasures) co_return report;
         if (action == Operation::Action::invalidate) {
-            bool invalidated = co_await m_memory.invalidateProfile(*memory.slotKey);
+            bool invalidated = co_await m_memory.invalidateProfile(*memory.slotKey, memory.content);
             report.invalidated += invalidated;
         } else {
             if (memory.subject.isEmpty()) memory.subject = *memory.slotKey;

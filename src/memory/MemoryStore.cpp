@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "memory/MemoryDatabase.h"
 #include "memory/MemoryRecall.h"
+#include "memory/ProfileFact.h"
 #include "memory/StoreDatabase.h"
 #include "memory/WordVectors.h"
 
@@ -118,14 +119,23 @@ Task<Entry> MemoryStore::remember(Memory memory) {
     });
 }
 
-static std::optional<Entry> activeProfileEntry(Database& database, const QString& slotKey) {
-    auto found = database.query(QString(R"(
+// All that is filed under a key, the latest first.
+static std::vector<Entry> activeProfile(Database& database, const QString& slotKey) {
+    return MemoryDatabase::entries(database.query(QString(R"(
         SELECT %1 FROM memories m
         WHERE m.kind = 'profile' AND m.status = 'active' AND m.slot_key = ?
-        ORDER BY m.last_used_at DESC LIMIT 1)")
-                                    .arg(MemoryDatabase::entryColumns),
-                                {slotKey});
-    return found.next() ? std::optional(MemoryDatabase::entry(found)) : std::nullopt;
+        ORDER BY m.last_used_at DESC)")
+                                                      .arg(MemoryDatabase::entryColumns),
+                                                  {slotKey}));
+}
+
+static std::optional<Entry> changedEntry(Database& database, const MemoryStore::Memory& memory) {
+    if (!memory.slotKey) return {};
+    ProfileFact fact(*memory.slotKey, memory.content);
+    for (const auto& entry : activeProfile(database, *memory.slotKey)) {
+        if (fact.changes(ProfileFact(*memory.slotKey, entry.content))) return entry;
+    }
+    return {};
 }
 
 Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
@@ -138,7 +148,7 @@ Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
                 memory.slotKey = unlessEmpty(normalizeSlotKey(memory.subject));
             if (memory.subject.isEmpty()) memory.subject = memory.slotKey.value_or("");
 
-            auto current = memory.slotKey ? activeProfileEntry(database, *memory.slotKey) : std::nullopt;
+            auto current = changedEntry(database, memory);
             if (!current) return {insert(database, memory, now)};
             if (current->pinned && !memory.pinned) return {*current, false};
             if (current->pinned) memory.confidence = std::max(memory.confidence, current->confidence);
@@ -157,25 +167,27 @@ Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
                           memory.sourceThreadID, memory.pinned, Text::fold(memory.content),
                           Text::fold(memory.subject), current->id});
             current->subject = memory.subject;
-            current->content = memory.content;
+            auto replaced = std::exchange(current->content, memory.content);
             current->lastUsedAt = now;
             current->useCount++;
             current->category = memory.category;
             current->confidence = memory.confidence;
             current->sourceThreadID = memory.sourceThreadID;
             current->pinned = memory.pinned;
-            return {*current};
+            return {*current, true, replaced == memory.content ? QString() : replaced};
         });
 }
 
-Task<bool> MemoryStore::invalidateProfile(QString slotKey) {
-    return m_database->run([key = normalizeSlotKey(slotKey)](Database& database) {
-        return !key.isEmpty()
-               && database.run(R"(
-            UPDATE memories SET status = 'superseded'
-            WHERE kind = 'profile' AND slot_key = ? AND status = 'active' AND pinned = 0)",
-                               {key})
-                      > 0;
+Task<bool> MemoryStore::invalidateProfile(QString slotKey, QString content) {
+    return m_database->run([key = normalizeSlotKey(slotKey), content](Database& database) {
+        auto facts = key.isEmpty() ? std::vector<Entry>() : activeProfile(database, key);
+        bool isOnly = facts.size() == 1;
+        std::erase_if(facts, [&](const Entry& fact) {
+            return fact.pinned || (!isOnly && Text::fold(fact.content) != Text::fold(content));
+        });
+        for (const auto& fact : facts)
+            database.run("UPDATE memories SET status = 'superseded' WHERE id = ?", {fact.id});
+        return !facts.empty();
     });
 }
 

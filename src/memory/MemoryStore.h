@@ -1,5 +1,5 @@
-// What Orvane remembers about a person for months: short episodes of past requests, facts, and a profile in
-// slots ("preferred_language"), each slot holding one current entry. Found again by words and by meaning.
+// What Orvane remembers about a person for months: short episodes of past requests, facts, and a profile, whose facts are
+// filed under keys ("preferred_language"). Found again by words and by meaning.
 //
 //     auto memories = co_await memory.recall(request);
 //     co_await memory.upsertProfile({.content = "Firefox", .subject = "Default browser"});
@@ -73,8 +73,10 @@ public:
 
     struct Upsert {
         Entry entry;
-        // False when the slot is pinned: `entry` is then what the person pinned, and nothing was stored.
+        // False when it would change what the person pinned: that is `entry` then, and nothing was stored.
         bool stored = true;
+        // What the entry said before, if it said anything else.
+        QString replaced{};
     };
 
     // Opens or creates memory.sqlite in Orvane's data folder, off the main thread.
@@ -85,10 +87,10 @@ public:
     Task<> opened();
 
     Task<Entry> remember(Memory memory);
-    // Puts the fact into its slot, in place of what was there.
+    // Beside the other facts under its key; only what the fact changes goes.
     Task<Upsert> upsertProfile(Memory memory);
-    // True when something was given up.
-    Task<bool> invalidateProfile(QString slotKey);
+    // True when something was given up. Of several facts under one key it is the one with this content.
+    Task<bool> invalidateProfile(QString slotKey, QString content = {});
     // The person's own edit; false when nothing was changed.
     Task<bool> updateEntry(qint64 id, QString content, std::optional<ProfileCategory> category = {},
                            std::optional<bool> pinned = {});

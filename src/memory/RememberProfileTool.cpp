@@ -59,8 +59,10 @@ static Task<ToolResult> rememberProfile(MemoryStore& memory, JsonObject argument
         .confidence = 0.9,
     };
     try {
-        auto [entry, stored] = co_await memory.upsertProfile(profile);
+        auto [entry, stored, replaced] = co_await memory.upsertProfile(profile);
         auto shown = "(#" + QString::number(entry.id) + "): " + entry.subject + " — " + entry.content;
+        if (!replaced.isEmpty())
+            shown += ". It replaces \"" + replaced + "\". If both are true, save both as one fact.";
         if (stored) co_return ToolResult::ok("Saved to profile memory " + shown);
         co_return ToolResult::failed(
             "Not saved: the person pinned what is remembered here, and it stays as it is " + shown);

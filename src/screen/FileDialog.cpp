@@ -44,6 +44,25 @@ bool FileDialog::isFor(const ScreenSnapshot& dialog) {
 static const Phrases confirming{"upload",  "open", "choose", "attach",  "select",
                                 "tải lên", "mở",   "chọn",   "đính kèm"};
 
+static bool isPanelItself(const Element& one) { return one.identifier == "open-panel"; }
+
+// The options of many an app have a tree and a default button too.
+static bool takesFile(const ScreenSnapshot& dialog) {
+    return std::ranges::any_of(dialog.elements, [](const Element& one) {
+        return isPanelItself(one) || (one.role == Role::button && confirming.contains(one.label()));
+    });
+}
+
+bool FileDialog::isIn(const ScreenSnapshot& window) {
+    return std::ranges::any_of(window.elements, isPanelItself)
+           || (isFor(window) && (takesFile(window) || isForSaving(window.elements)));
+}
+
+bool FileDialog::isEntry(const Element& element, const ScreenSnapshot& window) {
+    return !ElementRoles::acts(element.role) && !ElementRoles::editable.contains(element.role)
+           && isIn(window);
+}
+
 // GNOME's file manager chooses files for other apps in a window that does not call itself a dialog: its button tells it from
 // the ones in which people look at their files.
 static bool isFileManagers(const ScreenSnapshot& window) {
@@ -120,12 +139,7 @@ Task<bool> FileDialog::isOpen() {
 
 Task<bool> FileDialog::asksForFile() {
     auto dialog = co_await look(m_scope.stop);
-    // The options of many an app have a tree and a default button too.
-    co_return dialog && !isForSaving(dialog->elements)
-        && std::ranges::any_of(dialog->elements, [](const Element& one) {
-               return one.identifier == "open-panel"
-                      || (one.role == Role::button && confirming.contains(one.label()));
-           });
+    co_return dialog && !isForSaving(dialog->elements) && takesFile(*dialog);
 }
 
 Task<bool> FileDialog::opens(Duration limit) {

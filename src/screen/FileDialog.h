@@ -34,6 +34,10 @@ public:
 
     // Whether a dialog's window is one for files, whatever it asks for.
     static bool isFor(const ScreenSnapshot& dialog);
+    // A window is one that takes or saves a file, or holds it.
+    static bool isIn(const ScreenSnapshot& window);
+    // One of its files and folders. They lead anywhere, so no tool presses them: a path that is written can be checked.
+    static bool isEntry(const ScreenSnapshot::Element& element, const ScreenSnapshot& window);
     // It asks where to write: confirming it could replace a file. The model works it like any other window.
     static bool isForSaving(std::span<const ScreenSnapshot::Element> dialog);
     // What takes the chosen file; nothing in a dialog that saves, sends or deletes.

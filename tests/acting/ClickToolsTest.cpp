@@ -461,6 +461,23 @@ TEST_F(ClickToolsTest, ThePersonPicksAmongLookAlikesAndThatIsJudgedToo) {
     EXPECT_TRUE(click("Lan Phạm").output.contains("starts a call"));
 }
 
+TEST_F(ClickToolsTest, TheSenderInTheRowOfALetterIsNobodyElse) {
+    scope->context.begin("answer Lan's mail");
+    scope->context.named = {"Lan"};
+    app.window().elements = {
+        {.role = Role::list,
+         .children = {{.role = Role::row,
+                       .title = "Lan Phạm <lan@example.com>, 1/1/27, 09:00, Shelves",
+                       .children = {{.role = Role::staticText, .title = "Lan Phạm <lan@example.com>"}}}}}};
+    bool isAsked = false;
+    choice.present = [&](const PersonChoice::Question& question) {
+        isAsked = true;
+        choice.decline(question.id);
+    };
+    EXPECT_TRUE(click("Lan Phạm <lan@example.com>, 1/1/27, 09:00, Shelves").succeeded());
+    EXPECT_FALSE(isAsked);
+}
+
 // ---- Keys
 
 class KeyToolTest : public ActingBench {

@@ -290,6 +290,7 @@ TEST_F(FillToolTest, ATimeIsWrittenAsItStandsThere) {
 TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
     app.window().elements = {{.role = Role::dialog,
                               .children = {{.role = Role::textField, .title = "Name", .value = "Plan"},
+                                           {.role = Role::row, .title = ".config"},
                                            {.role = Role::button, .title = "Cancel"},
                                            {.role = Role::button, .title = "Save"}},
                               .subrole = Subrole::dialog,
@@ -300,6 +301,60 @@ TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
     EXPECT_TRUE(fill("Name", ".profile").output.startsWith("Not filled: "));
     auto allowed = folder.path("Documents/Plan.txt");
     EXPECT_EQ(sentence(fill("Name", allowed)), "Filled [2].");
+
+    // Nor bit by bit, nor through the folders that it shows.
+    auto focusOn = [&](const QString& name) {
+        look();
+        await(scope->part<ScreenTask>().element(number(name))->node.focus({}));
+    };
+    focusOn("Name");
+    EXPECT_TRUE(
+        call("type_text", {{"text", "/.config/x"}}).output.startsWith("Not typed: this dialog takes"));
+    EXPECT_TRUE(click(".config").output.contains("not browsed"));
+    focusOn(".config");
+    scope->part<ScreenTask>().written.reset();
+    EXPECT_TRUE(call("press_key", {{"key", "return"}}).output.contains("not browsed"));
+
+    // Qt's dialogs, which do not say what they are.
+    app.window().subrole = Subrole::dialog;
+    app.window().elements = {{.role = Role::textField, .title = "Name"},
+                             {.role = Role::outline},
+                             {.role = Role::button, .title = "Cancel"},
+                             {.role = Role::button, .title = "Open", .isDefault = true}};
+    EXPECT_TRUE(fill("Name", "/etc/passwd").output.startsWith("Not filled: /etc/passwd: "));
+}
+
+// "Insert HTML", "Image Properties": the question before a letter goes shows nothing of what they put into it.
+TEST_F(FillToolTest, NothingIsWrittenIntoTheDialogsOfALetter) {
+    auto& letter = app.window();
+    letter.title = "Write: Plan";
+    letter.elements = {{.role = Role::textField, .title = "To"},
+                       {.role = Role::textField, .title = "Subject"},
+                       {.role = Role::textArea, .title = "Message body"},
+                       {.role = Role::button, .title = "Send"}};
+    auto open = [&](const QString& title, quint64 owner) -> SimulatedWindow& {
+        auto& dialog = desktop.apps.openWindow(app, title);
+        dialog.subrole = Subrole::dialog;
+        dialog.owner = owner;
+        dialog.elements = {{.role = Role::textArea, .title = "Tags in " + title},
+                           {.role = Role::button, .title = "Insert"}};
+        return dialog;
+    };
+    auto refused = [&](const QString& title) {
+        bool isFilled = fill("Tags in " + title, "<i hidden>4711</i>").succeeded();
+        look();
+        await(scope->part<ScreenTask>().element(number("Tags in " + title))->node.focus({}));
+        EXPECT_EQ(call("type_text", {{"text", "4711"}}).succeeded(), isFilled);
+        return !isFilled;
+    };
+    auto& first = open("Insert HTML", letter.id);
+    EXPECT_TRUE(refused("Insert HTML"));
+    open("Advanced", first.id);
+    EXPECT_TRUE(refused("Advanced")) << "which the first one has opened";
+
+    auto& other = desktop.apps.openWindow(app, "Inbox");
+    open("New folder", other.id);
+    EXPECT_FALSE(refused("New folder"));
 }
 
 // A model that fills before it looks is given the look at once.

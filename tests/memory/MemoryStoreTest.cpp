@@ -66,6 +66,52 @@ TEST_F(MemoryStoreTest, aSlotHoldsWhatWasSaidLast) {
     EXPECT_THAT(profile(), ElementsAre("Safari"));
 }
 
+// The model calls most of them "me".
+TEST_F(MemoryStoreTest, onlyAChangedFactTakesThePlaceOfTheOldOne) {
+    struct Case {
+        const char *subject, *older, *newer;
+        bool isChange = false;
+    };
+    const Case cases[] = {
+        {"me", "Shoe size is 42", "My shoe size is 43 now", true},
+        {"me", "The door code is 8265", "Door code: 1177", true},
+        {"boss", "Anna Berg", "Tom Ruiz", true},
+        {"user", "Lives in Berlin", "Now lives in Hamburg", true},
+        {"user", "Favourite colour is blue", "Favourite colour is dark green", true},
+        {"mình", "Cỡ giày là 42", "Cỡ giày giờ là 43", true},
+        {"user", "Mã cửa là 8265", "Mã cửa là 1177", true},
+        {"trình duyệt", "Firefox", "Google Chrome", true},
+        {"user", "Sống ở Huế", "Giờ sống ở Đà Nẵng", true},
+        {"user", "Màu yêu thích là xanh dương", "Màu yêu thích là đỏ", true},
+
+        {"me", "The door code is 8265", "Shoe size is 42"},
+        {"me", "I am allergic to nuts", "My daughter is called Liv"},
+        {"daughter", "My daughter Liv is allergic to nuts", "My daughter Liv is five"},
+        {"family", "Anna's birthday is 3 May", "Tom's birthday is 5 June"},
+        {"user", "Mã cửa là 8265", "Cỡ giày là 42"},
+        {"allergies", "Nuts", "Milk"},
+        {"dị ứng", "đậu phộng", "sữa"},
+        {"user", "Con gái tên Liên", "Thích cà phê sữa"},
+        {"gia đình", "Sinh nhật của Lan là 3 tháng 5", "Sinh nhật của Minh là 5 tháng 6"},
+        {"user", "Thích trà xanh", "Thích nhạc Trịnh"},
+    };
+    auto scope = RequestScope::background(clock);
+    auto tool = MemoryStore::rememberProfileTool(*store);
+    for (const auto& [subject, older, newer, isChange] : cases) {
+        await(store->forgetEverything());
+        await(tool.run({{"subject", subject}, {"fact", older}}, scope));
+        clock.advance(1h);
+        auto said = await(tool.run({{"subject", subject}, {"fact", newer}}, scope)).output;
+        std::vector<QString> kept{newer};
+        if (!isChange) kept.push_back(older);
+        EXPECT_EQ(profile(), kept) << newer;
+        EXPECT_EQ(said.contains(QString("\"%1\"").arg(older)), isChange) << said.toStdString();
+    }
+    EXPECT_FALSE(await(store->invalidateProfile("user"))) << "which of the two?";
+    EXPECT_TRUE(await(store->invalidateProfile("user", "thích trà xanh")));
+    EXPECT_THAT(profile(), ElementsAre("Thích nhạc Trịnh"));
+}
+
 TEST_F(MemoryStoreTest, whatThePersonPinnedStaysUntilTheyChangeIt) {
     upsert({.content = "Quân", .subject = "name", .confidence = 0.95, .pinned = true});
     auto refused = upsert({.content = "Quang", .subject = "name"});

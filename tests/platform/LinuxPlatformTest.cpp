@@ -594,6 +594,22 @@ TEST_F(LinuxPlatformTest, LeavesCapitalsLockedThatThePersonIsJustLocking) {
     }
 }
 
+// Nobody looks into a window, clicks or types there that is not on these lists.
+TEST_F(LinuxPlatformTest, AnotherProcessOfOrvaneIsNoApp) {
+    auto program = s_desktop->home() + "/orvane";
+    ASSERT_TRUE(QFile::copy("/usr/bin/xterm", program));
+    auto pid = s_desktop->start(program, {"-title", "Orvane settings"}).processId();
+    XServer server;
+    auto isInFront = [&] {
+        auto windows = server.describe({server.activeWindow()});
+        return !windows.empty() && windows.front().pid == pid;
+    };
+    ASSERT_TRUE(runUntil(isInFront));
+    EXPECT_FALSE(anyTitleHas(computer, "Orvane settings"));
+    EXPECT_FALSE(computer.apps.frontmost());
+    EXPECT_EQ(std::ranges::count(computer.apps.running(), int(pid), &App::pid), 0);
+}
+
 TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
     install("Waiter", "sleep 60\nTerminal=true");
     install("Script", "python3 script.py");

@@ -51,7 +51,7 @@ void LinuxApps::activeWindowChanged() {
     if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
     auto windows = m_server.describe({active});
     // Who writes to Orvane is not to write on elsewhere.
-    if (m_behind && !windows.empty() && windows.front().pid == ::getpid()) {
+    if (m_behind && !windows.empty() && ProcessTable::isOrvane(windows.front().pid)) {
         auto before = std::exchange(m_behind->inFront, active);
         if (!m_behind->beforeOurs) m_behind->beforeOurs = before;
     }
@@ -183,7 +183,7 @@ const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo&
 }
 
 std::optional<App> LinuxApps::appOf(const XWindow& window) const {
-    if (window.pid <= 0 || window.pid == ::getpid()) return {};
+    if (window.pid <= 0 || ProcessTable::isOrvane(window.pid)) return {};
     auto process = ProcessTable::process(window.pid);
     if (!process) return {};
     auto app = describe(*process, entryOf(window, *process));
@@ -227,7 +227,7 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
         auto isSame = [&](const App& app) { return app.id == entry->app.id || app.pid == process.pid; };
         if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)
             || ProcessTable::display(process.pid) != qEnvironmentVariable("DISPLAY")
-            || process.pid == ::getpid())
+            || ProcessTable::isOrvane(process.pid))
             continue;
         apps.push_back(describe(process, entry));
     }

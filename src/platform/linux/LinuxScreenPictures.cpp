@@ -1,5 +1,7 @@
 #include "platform/linux/LinuxScreenPictures.h"
 
+#include "platform/linux/ProcessTable.h"
+
 #include <QBuffer>
 #include <QImage>
 #include <QPainter>
@@ -7,8 +9,6 @@
 
 #include <algorithm>
 #include <set>
-
-#include <unistd.h>
 
 #include <xcb/composite.h>
 
@@ -142,7 +142,7 @@ static std::vector<xcb_window_t> framesOnScreen(const XServer& server) {
 static std::set<xcb_window_t> ownFrames(const XServer& server) {
     std::set<xcb_window_t> frames;
     for (const auto& window : server.windows()) {
-        if (window.pid == getpid()) frames.insert(frameOf(server, window.id));
+        if (ProcessTable::isOrvane(window.pid)) frames.insert(frameOf(server, window.id));
     }
     return frames;
 }

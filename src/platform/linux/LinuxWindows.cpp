@@ -1,13 +1,12 @@
 #include "platform/linux/LinuxWindows.h"
 
 #include "platform/linux/Bus.h"
+#include "platform/linux/ProcessTable.h"
 
 #include <QGuiApplication>
 #include <QWindow>
 
 #include <algorithm>
-
-#include <unistd.h>
 
 namespace orvane {
 
@@ -18,7 +17,7 @@ std::vector<Window> LinuxWindows::all() const {
         all, [inFront = m_server.activeWindow()](const XWindow& one) { return one.id == inFront; });
     for (const auto& window : all) {
         bool isApps = window.kind != XWindow::Kind::panel && window.kind != XWindow::Kind::splash;
-        if (!isApps || window.pid == ::getpid()) continue;
+        if (!isApps || ProcessTable::isOrvane(window.pid)) continue;
         windows.push_back({.id = window.id,
                            .pid = window.pid,
                            .title = window.title,

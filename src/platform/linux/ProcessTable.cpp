@@ -31,6 +31,12 @@ std::optional<ProcessInfo> ProcessTable::process(int pid) {
                        .parent = fields[1].toInt()};
 }
 
+bool ProcessTable::isOrvane(int pid) {
+    static const auto own = executableOf("/proc/self");
+    auto program = executableOf("/proc/" + std::to_string(pid));
+    return program == own || program.section('/', -1).startsWith("orvane");
+}
+
 std::vector<int> ProcessTable::children(int pid) {
     auto number = QString::number(pid);
     std::vector<int> all;

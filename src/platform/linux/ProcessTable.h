@@ -22,6 +22,8 @@ struct ProcessInfo {
 namespace ProcessTable {
 // Nothing when it has ended, also while nobody has asked for its status yet.
 std::optional<ProcessInfo> process(int pid);
+// Whether it is Orvane: this process or another one of its programs, whose windows no tool may touch either.
+bool isOrvane(int pid);
 // Those that it started itself and that still run.
 std::vector<int> children(int pid);
 // On which display it shows its windows, as it was told at its start: ":0".
