@@ -97,6 +97,12 @@ static bool isBegun(const OutboundDraft& draft, const ScreenTask& task) {
     });
 }
 
+// The request last pressed something in this window, or opened the window by that.
+static bool isWherePressed(const ScreenSnapshot& look, const ScreenTask& task) {
+    auto window = look.elements.front().node.handle();
+    return task.press && (window == task.press->in || !std::ranges::count(task.press->windows, window));
+}
+
 static bool meansOpenOne(const QString& words) {
     static const Phrases phrases{
         "in this email",      "in this mail",        "in this draft",     "in this letter",
@@ -129,8 +135,11 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
     std::erase_if(emails, [&](const ComposeArea& email) {
         auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        // "Everybody" is whom the answer that was just opened goes to.
+        bool isAnswerToAll =
+            letter.addresses.empty() && goesOn(draft.subject.value_or("")) && isWherePressed(look, task);
         bool isForOthers =
-            knowsReaders && !answers(letter, draft)
+            knowsReaders && !isAnswerToAll && !answers(letter, draft)
             && std::ranges::any_of(draft.recipients, [&](auto& one) { return !isFor(letter, one, scope); });
         bool isFree = isMeant || isBlank(email, look, task) || isBegun(draft, task)
                       || ComposeReader::isContactForm(*email.send, look);

@@ -101,6 +101,7 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     EXPECT_EQ(shown["recipients"], "lan@example.com");
     auto letter = this->letter();
     EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
+    EXPECT_EQ(letter["names"], JsonArray()) << "no comma became her name";
     EXPECT_EQ(letter["subject"], "Friday off");
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
     EXPECT_EQ(letter["files"], (JsonObject{{"Plan.txt", "All is well.\n"}}));
