@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "screen/ComposeReader.h"
+#include "screen/ScreenChecks.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 
@@ -102,14 +103,31 @@ static QString describe(const Element& field, const std::vector<QString>& recipi
     return text + " (empty)";
 }
 
+// "Cc" is empty where all stand in "To".
+static std::vector<QString> notElsewhere(std::vector<QString> recipients, const Element& field,
+                                         const ComposeArea& area, const ScreenSnapshot& look) {
+    QString elsewhere;
+    for (int index : area.fields) {
+        const auto& other = *look.element(index);
+        if (index == field.index || !ComposeReader::recipientWords.isIn(other.label())) continue;
+        elsewhere += other.value.value_or("") + "\n";
+        for (const auto* beside : ScreenChecks::besideField(other, look)) elsewhere += beside->label() + "\n";
+    }
+    std::erase_if(recipients,
+                  [&](const QString& one) { return elsewhere.contains(one, Qt::CaseInsensitive); });
+    return recipients;
+}
+
 static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const ScreenTask& task) {
     std::vector<QString> recipients;
     if (area.send) {
         recipients = ComposeReader::draft(*area.send, look, SendGuard::Kind::email, task).recipients;
     }
     std::vector<QString> fields;
-    for (size_t i = 0; i < area.fields.size() && i < 6; ++i)
-        fields.push_back(describe(*look.element(area.fields[i]), recipients));
+    for (size_t i = 0; i < area.fields.size() && i < 6; ++i) {
+        const auto& field = *look.element(area.fields[i]);
+        fields.push_back(describe(field, notElsewhere(recipients, field, area, look)));
+    }
     auto line = "- fields " + Text::joined(fields, ", ") + ": write with fill.";
 
     bool asksForRecipients = std::ranges::any_of(area.fields, [&](int field) {
