@@ -217,11 +217,10 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     if (isRecipient && shown.value_or("").isEmpty()) {
         auto chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
         bool holds = false;
-        if (!chip) holds = co_await holdsCaret();
+        // Before the address was pasted the comma would stand in front of it.
+        if (!chip && m_wasDelivered) holds = co_await holdsCaret();
         if (holds) {
             TextInserter::Options options{.background = m_screen.pointer.backgroundApp(m_scope).has_value()};
-            // A busy app shows the address late, and the comma would stand before it.
-            m_screen.pointer.key(Qt::Key_End, m_scope);
             try {
                 co_await m_writer.inserter.insert(",", m_app, options, m_scope);
             } catch (const TextInserter::Failure&) {
