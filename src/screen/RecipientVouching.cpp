@@ -196,7 +196,7 @@ static bool namesSender(const QString& text) {
            && (pieces <= 5 || (pieces <= 8 && text.contains('<')));
 }
 
-static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond"};
+static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond", "answer"};
 
 std::vector<QString> RecipientVouching::answeredByApp(const QString& words, const OutboundDraft& draft,
                                                       const ScreenSnapshot& look, const ScreenTask& task) {
@@ -205,7 +205,10 @@ std::vector<QString> RecipientVouching::answeredByApp(const QString& words, cons
         return field ? ComposeReader::recipientWords.isIn(look.element(*field)->label())
                      : !RequestWords::emailsInAnyScript(typed.text).empty();
     });
-    return typedAddress || !replies.isIn(words) ? std::vector<QString>() : draft.recipients;
+    // "Tell everybody on the budget mail" names the letter that is answered: "Re: Budget".
+    auto answered = draft.subject.value_or("").section(": ", 1).trimmed();
+    bool isNamed = Text::isLongerThan(answered, 2) && Text::hasWords(Text::fold(words), Text::fold(answered));
+    return typedAddress || (!isNamed && !replies.isIn(words)) ? std::vector<QString>() : draft.recipients;
 }
 
 std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QString>& said, int send,
