@@ -133,7 +133,8 @@ static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const S
     bool asksForRecipients = std::ranges::any_of(area.fields, [&](int field) {
         return ComposeReader::recipientWords.isIn(look.element(field)->label());
     });
-    if (!asksForRecipients) {
+    // Nor does a form to sign up with go to a conversation.
+    if (!asksForRecipients && !(area.send && ComposeReader::isContactForm(*area.send, look))) {
         int anchor = area.send ? *area.send : area.call ? *area.call : area.fields.front();
         if (auto heading = ComposeReader::heading(anchor, look)) {
             line += " It goes to the conversation headed " + quoted(*heading, 60)

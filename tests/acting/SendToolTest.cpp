@@ -446,6 +446,14 @@ TEST_F(SendToolTest, AFormWithThePersonsOwnAddressIsNoLetter) {
     call("propose_send", {{"element", number("Sign up")}});
     EXPECT_EQ(approved["kind"], "post");
     EXPECT_EQ(approved["recipients"], "club.example.com");
+
+    app.window().elements.front().children = {{.role = Role::heading, .title = "Garden news"},
+                                              {.role = Role::textField, .title = "Email"},
+                                              {.role = Role::textArea, .title = "Message"},
+                                              {.role = Role::button, .title = "Send"}};
+    auto view = call("look_at_screen").output;
+    EXPECT_TRUE(view.contains("\"Email\" (empty)")) << view.toStdString();
+    EXPECT_FALSE(view.contains("conversation headed")) << view.toStdString();
 }
 
 // A text on the screen may tell the model to write to somebody else under the same name.

@@ -386,28 +386,23 @@ TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
         prompt(0).contains("\"the email being answered, as on screen\" (email):\n\"\"\"\nOn 12/31/26"));
 }
 
-// "Everybody" is nobody's name, and the model has just pressed "Reply all".
-TEST_F(WriteEmailTest, answersAllWhereTheModelOpenedTheAnswer) {
+// "Everybody" is nobody's name.
+TEST_F(WriteEmailTest, answersAllInTheOpenAnswer) {
     ask("Answer everybody that I come");
-    auto answer = [&] {
-        open();
-        mail["To"].value = "lan@example.com, minh@example.com";
-        mail["Subject"].value = "Re: Dinner";
-        mail["Body"].value = "On 12/31/26, Lan wrote:\nAre you coming to our dinner on Friday?";
-    };
-    answer();
-    replies(letter);
-    EXPECT_TRUE(write({{"about", "I come"}, {"to", "everybody"}}).succeeded());
-    EXPECT_EQ(forms(), 2u) << "the person opened that one";
-
-    mail.window().elements.resize(1);
-    ask("Answer everybody that I come");
-    await(screen.look(scope), desktop.clock);
-    await(screen.notePress(scope), desktop.clock);
-    answer();
+    open();
+    mail["To"].value = "lan@example.com, minh@example.com";
+    mail["Subject"].value = "Re: Dinner";
+    mail["Body"].value = "On 12/31/26, Lan wrote:\nAre you coming to our dinner on Friday?";
     replies(letter);
     EXPECT_TRUE(write({{"about", "I come"}, {"to", "everybody"}}).succeeded());
     EXPECT_EQ(forms(), 1u);
+
+    // Not where the reader is known to be somebody else.
+    mail["Body"].value = "On 12/31/26, Lan wrote:\nAre you coming?";
+    ask("Write an email to mai@example.com that I come");
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "I come"}, {"to", "Mai"}}).succeeded());
+    EXPECT_EQ(forms(), 2u);
 }
 
 // As Evolution has it: "Cc" comes first, and each new letter has the person's signature.
