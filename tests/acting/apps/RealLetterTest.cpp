@@ -101,7 +101,6 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     EXPECT_EQ(shown["recipients"], "lan@example.com");
     auto letter = this->letter();
     EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
-    EXPECT_EQ(letter["names"], JsonArray()) << "no comma became her name";
     EXPECT_EQ(letter["subject"], "Friday off");
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
     EXPECT_EQ(letter["files"], (JsonObject{{"Plan.txt", "All is well.\n"}}));
@@ -110,6 +109,7 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
     EXPECT_EQ(shown["recipients"], "minh@example.com");
     letter = this->letter();
+    EXPECT_EQ(letter["names"], JsonArray()) << "no comma became his name";
     EXPECT_EQ(letter["subject"], "Late");
     EXPECT_EQ(letter["files"], JsonObject());
 }
