@@ -13,7 +13,7 @@ namespace orvane::LetterRequest {
 
 std::optional<QString> quotedSubject(const QString& words, const QString& understood) {
     static const QRegularExpression pattern(
-        R"((subject|tiêu đề|chủ đề|title)\s*(?:là|:)?\s*["“”„]([^"“”„]{1,120})["“”„])",
+        R"((subject|tiêu đề|chủ đề|title)\s*(?:là|:)?\s*["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„]){1,120})["“”„])",
         QRegularExpression::CaseInsensitiveOption);
     auto found = pattern.match(Text::composed(words));
     if (found.hasMatch()) return found.captured(2).trimmed();

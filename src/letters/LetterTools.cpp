@@ -212,9 +212,9 @@ QString withoutGaps(QString line) {
     return Text::trimmedSpaces(kept);
 }
 
-// Without marks, gaps to fill in, and more than one blank line at a time. Code stays as it is.
+// Without marks, gaps to fill in, and more than one blank line at a time. Code stays as it is, and so does what is indented.
 Lines cleaned(const Lines& lines) {
-    static const QRegularExpression heading(R"(^#+(?=\s|$))");
+    static const QRegularExpression heading(R"(^ {0,3}#+(?=\s|$) *)"), outerSpaces(R"(^ (?=\S)| +$)");
     Lines kept;
     bool isCode = false;
     for (auto line : lines) {
@@ -223,7 +223,7 @@ Lines cleaned(const Lines& lines) {
             kept.push_back(line);
             continue;
         }
-        line = Text::trimmedSpaces(Text::trimmedSpaces(withoutMarks(line)).remove(heading));
+        line = withoutMarks(line).remove(heading).remove(outerSpaces);
         if (auto whole = withoutGaps(line); whole != line) {
             line = whole;
             if (Text::words(line).empty()) continue;
@@ -251,7 +251,8 @@ bool isSentence(const QString& line) {
 }
 
 // "Best regards," and not "Best wishes on your birthday".
-bool closes(const QString& line) {
+bool closes(const QString& written) {
+    auto line = written.trimmed();
     static const Phrases phrases{"regards", "trân trọng",  "sincerely",   "kính thư",
                                  "thân ái", "best wishes", "yours truly", "thân mến"};
     return line.count(' ') < 5 && !isSentence(line) && phrases.isIn(line)
@@ -268,7 +269,8 @@ void sign(Lines& lines, const Brief& brief) {
     auto holdsSender = [&](const QString& line) { return Text::fold(line).contains(Text::fold(sender)); };
     auto names = PersonNames::nameWords(sender);
     // "Lan", "Love, Mary" or "Mary Carter, Manager".
-    auto isSignature = [&](const QString& line) {
+    auto isSignature = [&](const QString& written) {
+        auto line = written.trimmed();
         auto words = PersonNames::nameWords(line);
         return !isSentence(line) && !words.empty() && line.front().isLetter()
                && (holdsSender(line) || (words.size() < 5 && std::ranges::count(names, words.back()) > 0));
@@ -309,7 +311,7 @@ Letter tidy(const QString& reply, const Brief& brief) {
 
     // A name alone is no letter.
     if (lines.empty()) return {subject, ""};
-    lines.front() = greeting(lines.front(), brief.language);
+    lines.front() = greeting(Text::trimmedSpaces(lines.front()), brief.language);
     sign(lines, brief);
     if (subject.isEmpty()) subject = Text::first(brief.about.simplified(), 70);
     return {subject, Text::joined(lines, "\n")};

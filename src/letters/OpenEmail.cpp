@@ -71,6 +71,15 @@ static const ScreenSnapshot::Element* field(const ComposeReader::ComposeArea& em
     return found == email.fields.end() ? nullptr : look.element(*found);
 }
 
+// "Cc" may stand before "To".
+static const ScreenSnapshot::Element* recipientField(const ComposeReader::ComposeArea& email,
+                                                     const ScreenSnapshot& look) {
+    static const Phrases copies{"cc", "bcc"};
+    auto others = email;
+    std::erase_if(others.fields, [&](int one) { return copies.isIn(look.element(one)->label()); });
+    return field(others, ComposeReader::recipientWords, look);
+}
+
 static bool goesOn(const ScreenSnapshot::Element& subject) {
     return OwnEmail::goesOn(subject.value.value_or(""));
 }
@@ -129,7 +138,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
 
     std::vector<QString> filled;
     auto addresses = scope->part<LetterState>().addresses;
-    const auto* recipient = field(*email, ComposeReader::recipientWords, *look);
+    const auto* recipient = recipientField(*email, *look);
     auto draft = ComposeReader::draft(*email->send, *look, SendKind::email, task);
     if (recipient && !addresses.empty() && draft.recipients.empty()) {
         auto done = co_await fill(*recipient, Text::joined(addresses, ", "), scope);
@@ -147,9 +156,9 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
-        // The letter that is answered stays below, and so does what the person wrote.
+        // The letter that is answered stays below, and so do the person's signature and what they wrote.
         auto there = theirs(*message, *look, scope);
-        bool keepsOld = !there.text.isEmpty() && (isAnswer || !there.text.startsWith("--"));
+        bool keepsOld = !there.text.isEmpty();
         auto old = keepsOld && there.isAll ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
         auto text = letter.message + (keepsOld && !there.isAll ? "\n\n" + there.text : "");
         written = co_await fill(*message, text, scope, old);

@@ -10,7 +10,9 @@
 namespace orvane::RequestWords {
 
 std::vector<QString> quotedPhrases(const QString& words) {
-    static const QRegularExpression pattern(R"(["“”„]([^"“”„]+)["“”„])");
+    // Quotation marks may stand within others: "Your "old" bike".
+    static const QRegularExpression pattern(
+        R"(["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„])+)["“”„])");
     std::vector<QString> phrases;
     for (auto found = pattern.globalMatch(words); found.hasNext();) {
         auto phrase = found.next().captured(1).trimmed();

@@ -219,7 +219,8 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     if (isRecipient && shown.value_or("").isEmpty()) {
         auto chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
         bool holds = false;
-        if (!chip) holds = co_await holdsCaret();
+        // Before the address was pasted the comma would stand in front of it.
+        if (!chip && m_wasDelivered) holds = co_await holdsCaret();
         if (holds) {
             TextInserter::Options options{.background = m_screen.pointer.backgroundApp(m_scope).has_value()};
             try {
@@ -272,7 +273,9 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
     // Among recipients it would be those who stand beside the field.
     bool isBesideOthers = m_field.value == "" && ComposeReader::recipientWords.isIn(m_field.label());
     auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : isBesideOthers ? Qt::Key_End : Qt::Key_A);
-    if (isField && !m_screen.pointer.key(place, m_scope)) co_return std::nullopt;
+    // Evolution writes over the first line of an answer until the caret has moved.
+    bool isMoved = !m_keepsOld || !isField || m_screen.pointer.key(Qt::CTRL | Qt::Key_End, m_scope);
+    if (!isMoved || (isField && !m_screen.pointer.key(place, m_scope))) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
     if (m_text.isEmpty()) {
         // To clear a field, what is selected only has to go.

@@ -59,17 +59,6 @@ static QString ownText(const QString& body, bool isAnswer) {
     return own.join('\n').trimmed();
 }
 
-// It answers one of them, whatever address they have answers sent to.
-static bool answers(const OwnEmail::Letter& letter, const OutboundDraft& draft) {
-    if (!letter.addresses.empty() || !OwnEmail::goesOn(draft.subject.value_or(""))) return false;
-    auto lines = draft.body.split('\n');
-    auto begins =
-        std::ranges::find_if(lines, [](const QString& line) { return line.trimmed().contains(quoted); });
-    if (begins == lines.end()) return false;
-    auto words = PersonNames::nameWords(*begins);
-    return std::ranges::any_of(words, [&](const QString& word) { return letter.readers.contains(word); });
-}
-
 static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const ScreenTask& task) {
     auto text = [&](int field) { return look.element(field)->value.value_or("").trimmed(); };
     auto subject = std::ranges::find_if(email.fields, [&](int field) {
@@ -129,9 +118,11 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
     std::erase_if(emails, [&](const ComposeArea& email) {
         auto draft = ComposeReader::draft(*email.send, look, SendKind::email, task);
-        bool isForOthers =
-            knowsReaders && !answers(letter, draft)
-            && std::ranges::any_of(draft.recipients, [&](auto& one) { return !isFor(letter, one, scope); });
+        // An answer goes to "everybody", or to the address that Lan has answers sent to.
+        bool isAnswer = letter.addresses.empty() && goesOn(draft.subject.value_or(""));
+        bool isForOthers = knowsReaders && !isAnswer && std::ranges::any_of(draft.recipients, [&](auto& one) {
+                               return !isFor(letter, one, scope);
+                           });
         bool isFree = isMeant || isBlank(email, look, task) || isBegun(draft, task)
                       || ComposeReader::isContactForm(*email.send, look);
         return isForOthers || !isFree || task.isOtherLetter(draft.body);

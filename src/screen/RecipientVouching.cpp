@@ -60,12 +60,19 @@ static bool isSamePlace(const std::optional<QRectF>& one, const std::optional<QR
     return !common.isEmpty() && area(common) >= std::min(area(*one), area(*other)) / 2;
 }
 
+// A row that also says what somebody wrote, and when, is told from others by that.
+static bool isOnlyName(const QString& label) {
+    auto words = PersonNames::nameWords(label).size();
+    return words > 0 && words <= 5 && !Text::isLongerThan(label, 40);
+}
+
 std::vector<QString> RecipientVouching::otherMatches(const QString& name, const ScreenSnapshot& look) const {
     auto wanted = strength(name);
-    if (wanted < 1) return {};
+    if (wanted < 1 || !isOnlyName(name)) return {};
     // "Budget: one more thing" has words of "write Sarah about the budget", and is nobody called Sarah. Nor is her bare address
     // somebody else.
-    auto mayBeMeant = [&](const QString& label, const std::vector<QString>& words) {
+    auto mayBeMeant = [&](const QString& label) {
+        auto words = PersonNames::nameWords(label);
         bool isCalledSo =
             m_named.empty() || std::ranges::any_of(m_named, [&](const Words& named) {
                 return std::ranges::any_of(words, [&](auto& word) { return named.contains(word); });
@@ -82,9 +89,7 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
     int ofThatName = 0;
     for (const auto& one : look.elements) {
         auto label = one.label();
-        auto words = PersonNames::nameWords(label);
-        if (ElementRoles::editable.contains(one.role) || words.empty() || words.size() > 5
-            || Text::isLongerThan(label, 40) || !look.isListed(one.index))
+        if (ElementRoles::editable.contains(one.role) || !isOnlyName(label) || !look.isListed(one.index))
             continue;
         // A row and what stands in it are one entry.
         auto folded = Text::fold(label);
@@ -96,7 +101,7 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
         seen.push_back({&one, folded});
         if (folded == Text::fold(name)) {
             ++ofThatName;
-        } else if (mayBeMeant(label, words) && strength(label) >= wanted
+        } else if (mayBeMeant(label) && strength(label) >= wanted
                    && std::ranges::none_of(others,
                                            [&](auto& other) { return Text::fold(other) == folded; })) {
             others.push_back(label);
@@ -191,7 +196,7 @@ static bool namesSender(const QString& text) {
            && (pieces <= 5 || (pieces <= 8 && text.contains('<')));
 }
 
-static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond"};
+static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond", "answer"};
 
 std::vector<QString> RecipientVouching::answeredByApp(const QString& words, const OutboundDraft& draft,
                                                       const ScreenSnapshot& look, const ScreenTask& task) {
@@ -200,7 +205,10 @@ std::vector<QString> RecipientVouching::answeredByApp(const QString& words, cons
         return field ? ComposeReader::recipientWords.isIn(look.element(*field)->label())
                      : !RequestWords::emailsInAnyScript(typed.text).empty();
     });
-    return typedAddress || !replies.isIn(words) ? std::vector<QString>() : draft.recipients;
+    // "Tell everybody on the budget mail" names the letter that is answered: "Re: Budget".
+    auto answered = draft.subject.value_or("").section(": ", 1).trimmed();
+    bool isNamed = Text::isLongerThan(answered, 2) && Text::hasWords(Text::fold(words), Text::fold(answered));
+    return typedAddress || (!isNamed && !replies.isIn(words)) ? std::vector<QString>() : draft.recipients;
 }
 
 std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QString>& said, int send,

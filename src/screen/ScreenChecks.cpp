@@ -99,7 +99,7 @@ Task<bool> ScreenChecks::pollUntil(Clock& clock, Duration limit, Duration pause,
 
 // ---- Recipients
 
-static std::vector<const Element*> besideField(const Element& field, const ScreenSnapshot& look) {
+std::vector<const Element*> ScreenChecks::besideField(const Element& field, const ScreenSnapshot& look) {
     std::vector<const Element*> near;
     auto around = look.ancestors(field.index);
     if (around.empty() || !field.frame) return near;

@@ -22,6 +22,10 @@ const ScreenSnapshot::Element* redrawn(const ScreenSnapshot::Element& element, c
 Task<bool> pollUntil(Clock& clock, Duration limit, Duration pause, std::function<Task<bool>()> holds,
                      std::stop_token stop);
 
+// What stands level with a field and says something, as the addresses do that were typed into it.
+std::vector<const ScreenSnapshot::Element*> besideField(const ScreenSnapshot::Element& field,
+                                                        const ScreenSnapshot& look);
+
 // What a recipients field made of the address that was typed into it, and remembers it. `before`: what the window showed
 // before the typing.
 Task<std::optional<QString>> chip(ScreenSnapshot::Element field, QString text, SnapshotPointer before,

@@ -4,6 +4,7 @@
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/ScreenChecks.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 
@@ -107,20 +108,38 @@ static QString describe(const Element& field, const std::vector<QString>& recipi
     return text + " (empty)";
 }
 
+// "Cc" is empty where all stand in "To".
+static std::vector<QString> notElsewhere(std::vector<QString> recipients, const Element& field,
+                                         const ComposeArea& area, const ScreenSnapshot& look) {
+    QString elsewhere;
+    for (int index : area.fields) {
+        const auto& other = *look.element(index);
+        if (index == field.index || !ComposeReader::recipientWords.isIn(other.label())) continue;
+        elsewhere += other.value.value_or("") + "\n";
+        for (const auto* beside : ScreenChecks::besideField(other, look)) elsewhere += beside->label() + "\n";
+    }
+    std::erase_if(recipients,
+                  [&](const QString& one) { return elsewhere.contains(one, Qt::CaseInsensitive); });
+    return recipients;
+}
+
 static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const ScreenTask& task) {
     std::vector<QString> recipients;
     if (area.send) {
         recipients = ComposeReader::draft(*area.send, look, SendKind::email, task).recipients;
     }
     std::vector<QString> fields;
-    for (size_t i = 0; i < area.fields.size() && i < 6; ++i)
-        fields.push_back(describe(*look.element(area.fields[i]), recipients));
+    for (size_t i = 0; i < area.fields.size() && i < 6; ++i) {
+        const auto& field = *look.element(area.fields[i]);
+        fields.push_back(describe(field, notElsewhere(recipients, field, area, look)));
+    }
     auto line = "- fields " + Text::joined(fields, ", ") + ": write with fill.";
 
     bool asksForRecipients = std::ranges::any_of(area.fields, [&](int field) {
         return ComposeReader::recipientWords.isIn(look.element(field)->label());
     });
-    if (!asksForRecipients) {
+    // Nor does a form to sign up with go to a conversation.
+    if (!asksForRecipients && !(area.send && ComposeReader::isContactForm(*area.send, look))) {
         int anchor = area.send ? *area.send : area.call ? *area.call : area.fields.front();
         if (auto heading = ComposeReader::heading(anchor, look)) {
             line += " It goes to the conversation headed " + quoted(*heading, 60)

@@ -42,6 +42,13 @@ TEST_F(FillToolTest, WritesInTheBackgroundAndTellsWhatTheFieldShows) {
               "Filled [2], but it now reads \"A text of \" — not exactly what was asked. Fill it again.");
 }
 
+TEST_F(FillToolTest, SaysOfEachFieldForAddressesWhetherItIsEmpty) {
+    auto& form = app.window().elements.front().children;
+    form.push_front({.role = Role::textField, .title = "Cc"});
+    form.push_front({.role = Role::textField, .title = "To"});
+    EXPECT_TRUE(fill("To", "lan@example.com").output.contains("\"To\", [3] \"Cc\" (empty)"));
+}
+
 TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     app["Message"].writing = Writing::refused;
     desktop.clipboard.contents = "the person's own";

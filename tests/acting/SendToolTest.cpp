@@ -368,6 +368,26 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
     EXPECT_TRUE(result.output.contains("which is not someone they named")) << result.output.toStdString();
 }
 
+TEST_F(SendToolTest, AnAnswerToAllGoesOutWhereThePersonNamesTheLetter) {
+    scope->context.begin("tell everybody on the budget mail that I come");
+    scope->context.named = {"everybody"};
+    auto result = [this](const QString& subject) {
+        app.window().elements = {
+            {.role = Role::group,
+             .children = {
+                 {.role = Role::textField, .title = "To", .value = "lan@example.com, minh@example.com"},
+                 {.role = Role::textField, .title = "Subject", .value = subject},
+                 {.role = Role::textArea, .title = "Message body", .value = "I come."},
+                 {.role = Role::button, .title = "Send", .onPress = [this] {
+                      app.window().elements = {{.title = "Sent"}};
+                  }}}}};
+        look();
+        return call("propose_send", {{"element", number("Send")}}).output;
+    };
+    EXPECT_TRUE(result("Re: Lunch").contains("which is not someone they named"));
+    EXPECT_TRUE(result("Re: Budget").startsWith("SENT (verified: "));
+}
+
 // "Write to Lan, don't send it yet", and then "ok, send it".
 TEST_F(SendToolTest, ALetterThatWasPutOffGoesToWhomItWasFor) {
     auto open = [this](const char* to) {
@@ -426,6 +446,14 @@ TEST_F(SendToolTest, AFormWithThePersonsOwnAddressIsNoLetter) {
     call("propose_send", {{"element", number("Sign up")}});
     EXPECT_EQ(approved["kind"], "post");
     EXPECT_EQ(approved["recipients"], "club.example.com");
+
+    app.window().elements.front().children = {{.role = Role::heading, .title = "Garden news"},
+                                              {.role = Role::textField, .title = "Email"},
+                                              {.role = Role::textArea, .title = "Message"},
+                                              {.role = Role::button, .title = "Send"}};
+    auto view = call("look_at_screen").output;
+    EXPECT_TRUE(view.contains("\"Email\" (empty)")) << view.toStdString();
+    EXPECT_FALSE(view.contains("conversation headed")) << view.toStdString();
 }
 
 // A text on the screen may tell the model to write to somebody else under the same name.

@@ -61,6 +61,10 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
         {"```\nSubject: A day off\n```\nDear Minh,\nsee this:\n```\n<b>\n```\nLan",
          "Dear Minh,\nsee this:\n```\n<b>\n```\nLan"},
         {"Dear Minh,\n```\nf(a,\n  b)\n```\nLan", "Dear Minh,\n```\nf(a,\n  b)\n```\nLan"},
+        {"Dear Minh,\nrun this:\n\nfor x in all:\n    # Twice\n    print(x, x)\n\n      Best regards,\n      "
+         "Lan",
+         "Dear Minh,\nrun this:\n\nfor x in all:\n    # Twice\n    print(x, x)\n\n      Best regards,\n      "
+         "Lan"},
         {"Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.",
          "Hà Nội, 3/1\n\nMai thân mến,\nMình đến muộn.\n\nTrân trọng,\nLan", AppLanguage::vi},
         {"Kính gửi sếp,\nTôi xin nghỉ ngày [ngày].\nTrân trọng,\nLan",
@@ -159,6 +163,9 @@ TEST(LetterRequest, hearsWhatThePersonWantsWritten) {
     using namespace LetterRequest;
     EXPECT_TRUE(asksForLetter("viết email rồi gửi luôn cho chị ấy"));
     EXPECT_FALSE(quotesMessage("Subject: “Leave”"));
+    auto nested = R"(write to Minh, subject "Your "old" bike", and ask for its price)";
+    EXPECT_EQ(quotedSubject(nested), R"(Your "old" bike)");
+    EXPECT_FALSE(quotesMessage(nested));
     auto dictated = "write to Minh, subject: “Leave”: “I will be away on Friday”";
     EXPECT_EQ(givenMessage(dictated), "I will be away on Friday");
     EXPECT_FALSE(asksForLetter(dictated));

@@ -386,6 +386,36 @@ TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
         prompt(0).contains("\"the email being answered, as on screen\" (email):\n\"\"\"\nOn 12/31/26"));
 }
 
+// "Everybody" is nobody's name.
+TEST_F(WriteEmailTest, answersAllInTheOpenAnswer) {
+    ask("Answer everybody that I come");
+    open();
+    mail["To"].value = "lan@example.com, minh@example.com";
+    mail["Subject"].value = "Re: Dinner";
+    mail["Body"].value = "On 12/31/26, Lan wrote:\nAre you coming to our dinner on Friday?";
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "I come"}, {"to", "everybody"}}).succeeded());
+    EXPECT_EQ(forms(), 1u);
+
+    // Not where the reader is known to be somebody else.
+    mail["Body"].value = "On 12/31/26, Lan wrote:\nAre you coming?";
+    ask("Write an email to mai@example.com that I come");
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "I come"}, {"to", "Mai"}}).succeeded());
+    EXPECT_EQ(forms(), 2u);
+}
+
+// As Evolution has it: "Cc" comes first, and each new letter has the person's signature.
+TEST_F(WriteEmailTest, goesToItsReaderAboveTheSignature) {
+    open();
+    mail.window().elements.back().children.push_front({.role = Role::textField, .title = "Cc"});
+    mail["Body"].value = "-- \nTran Lan, Huế";
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+    EXPECT_EQ(mail["To"].value, "<minh@example.com>");
+    EXPECT_EQ(mail["Body"].value, message + QString("\n\n-- \nTran Lan, Huế"));
+}
+
 // Asked of every request before its answer is accepted.
 TEST_F(WriteEmailTest, isOnlyWantedWhereOneWasAskedFor) {
     struct Case {

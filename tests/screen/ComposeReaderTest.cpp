@@ -344,6 +344,9 @@ TEST_F(ComposeReaderTest, TwoOfOneNameInAListAreTwoPeople) {
               std::vector<QString>{});
     EXPECT_EQ(vouching.otherMatches("Lan Phạm", *list({row("Lan Phạm"), row("Lan Phạm"), row("Lan Trần")})),
               (std::vector<QString>{"Lan Phạm", "Lan Trần"}));
+    auto mail = "Lan Phạm, 1/1/27, 10:05, Quarterly numbers, Read";
+    EXPECT_EQ(vouching.otherMatches(mail, *list({row(mail), row("Lan Phạm")})), std::vector<QString>{})
+        << "it is told by more than her name";
 
     context.begin("write Lan about the budget");
     context.named = {"Lan"};

@@ -54,7 +54,7 @@ private:
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
     std::vector<QString> actions(const ElementHandle& element);
-    bool isOfSheet(const ElementHandle& cell);
+    bool isChosenByFocus(const ElementHandle& cell);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
@@ -681,15 +681,20 @@ std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& eleme
     return names;
 }
 
-bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
+// One of a sheet, and of Evolution's letters: it tells each of them a row too high for a click.
+bool LinuxAccessibility::Bus::isChosenByFocus(const ElementHandle& cell) {
     auto table = parent(cell);
     if (!table) return false;
-    bool isManaging = false;
+    bool isManaging = false, isTree = false;
     AtSpi::Questions questions(connection());
+    questions.ask(*table, AtSpi::accessible, "GetRole", {}, [&](const QVariant& answer) {
+        isTree = AtSpi::Role(answer.toUInt()) == AtSpi::Role::treeTable;
+    });
     questions.ask(*table, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
         isManaging = States(answer).has(State::managesDescendants);
     });
     questions.finish();
+    if (isTree && toolkit(cell).name == "gtk") return true;
     return isManaging
            && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
 }
@@ -697,7 +702,7 @@ bool LinuxAccessibility::Bus::isOfSheet(const ElementHandle& cell) {
 // By the action that does what a click does. GTK 4 lists among them what its keys do ("clipboard.copy", "listitem.scroll-to"), and
 // Qt gives the keyboard, or changes a switch without telling its app.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
-    static const std::set<QString> others{"SetFocus", "Toggle"};
+    static const std::set<QString> others{"SetFocus", "Toggle", "expand", "collapse"};
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
     // The action of a field is what Return does there: it would send a message.
@@ -713,7 +718,7 @@ bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     auto isClick = [](const QString& name) { return !others.contains(name) && !name.contains('.'); };
     auto found = std::ranges::find_if(names, isClick);
     if (found != names.end()) return does(int(found - names.begin()));
-    return facts->role == Role::cell && isOfSheet(element) && focus(element);
+    return facts->role == Role::cell && isChosenByFocus(element) && focus(element);
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {

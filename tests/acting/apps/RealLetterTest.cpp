@@ -109,6 +109,7 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
     EXPECT_EQ(shown["recipients"], "minh@example.com");
     letter = this->letter();
+    EXPECT_EQ(letter["names"], JsonArray()) << "no comma became his name";
     EXPECT_EQ(letter["subject"], "Late");
     EXPECT_EQ(letter["files"], JsonObject());
 }
