@@ -793,6 +793,33 @@ TEST_F(RequestRoadTest, whatIsScheduledIsNeitherDeniedNorScheduledTwice) {
     EXPECT_EQ(ask("no, forget the text").back(), "answers: I deleted it.");
 }
 
+TEST_F(RequestRoadTest, aRoutineRunsAtOnceOrAtItsTime) {
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
+            kernel->approvals().approve(waiting->approval, "test");
+    });
+    kernel->routines().save("morning report", {"open the news", "read the headlines"});
+    const QString plan = "PLAN — the person's actions, in order.", steps = "\n1. open the news\n2. read";
+    understands(R"({"task":"","needs":["schedule"]})");
+    auto tomorrow = clock.localNow().addDays(1).toString("yyyy-MM-dd 08:00");
+    says(callOf("schedule_request", {{"request", "run morning report"}, {"when", tomorrow}}));
+    says(answerOf("It runs tomorrow at eight."));
+    EXPECT_EQ(ask("run morning report tomorrow at 8").back(), "answers: It runs tomorrow at eight.");
+    EXPECT_FALSE(wasGiven(plan));
+    ASSERT_EQ(kernel->jobs().waiting().size(), 1u);
+
+    // What is scheduled has come to its time, whatever it names.
+    for (auto* request : {"run morning report", "run morning report at 8"}) {
+        says(answerOf("There is no news."));
+        ask(request, RequestChannel::scheduled);
+        EXPECT_TRUE(wasGiven(plan) && wasGiven(steps)) << request;
+    }
+    understands(R"({"task":"","needs":["web"]})");
+    says(answerOf("There is no news."));
+    ask("run morning report and tell me the weather");
+    EXPECT_TRUE(wasGiven(plan) && wasGiven(steps));
+}
+
 TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
     understands();
     says(answerOf("Nice to meet you, An."));
