@@ -103,7 +103,8 @@ bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) 
         Text::lower(reply).replace(u'’', u'\'').replace(am, "i am ").replace(was, "i was").remove("'s");
     if (asked.contains(asksWhoYouAre)) text.replace(thisModel, "i ");
     for (auto& part : text.split(sentenceEnd, Qt::SkipEmptyParts)) {
-        auto sentence = part.replace(asSuch, "i am").replace(ownName, "i").split(notInWord, Qt::SkipEmptyParts);
+        auto sentence =
+            part.replace(asSuch, "i am").replace(ownName, "i").split(notInWord, Qt::SkipEmptyParts);
         for (qsizetype i = 0; i < sentence.size(); ++i) {
             if (isVendor(sentence[i]) && (leadsToVendor(sentence, i) || comesFromVendor(sentence, i)))
                 return true;
