@@ -641,6 +641,17 @@ TEST_F(RequestRoadTest, anotherModelMayReadTheRequestAndThisOneStandsIn) {
     quit();
 }
 
+TEST_F(RequestRoadTest, theComputerStaysAwakeForARequest) {
+    understands();
+    model.add({.text = answerOf("Hello."), .after = 5s});
+    ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    EXPECT_EQ(desktop.power.awakeFor().size(), 1u);
+    clock.advance(5s);
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    EXPECT_TRUE(desktop.power.awakeFor().empty());
+}
+
 TEST_F(RequestRoadTest, aRequestMakesWayWhenMemoryRunsOut) {
     understands();
     model.add({.text = answerOf("Hello."), .after = 5s});
