@@ -96,14 +96,15 @@ bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) 
     static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
     static const QRegularExpression sentenceEnd(R"([.!?\n]+)"), notInWord(R"([^\w']+)", unicode),
         am(R"(\bi'm\b|\byou're (?=talking|chatting))"), was(R"(\b(?:i have|i've) been\b)"),
-        asSuch(R"(^\W*(?:as|being|là)\b)", unicode),
+        asSuch(R"(^\W*(?:as|being|là)\b)", unicode), ownName(R"(^\W*orvane\b)", unicode),
         thisModel(R"(^\W*(?:this (?=(?:model|assistant|ai)\b)|mô hình này\b))", unicode),
         asksWhoYouAre(R"(\b(?:you|yourself|bạn)\W*$|\bare you\b|\bbạn là\b)", unicode);
     auto text =
         Text::lower(reply).replace(u'’', u'\'').replace(am, "i am ").replace(was, "i was").remove("'s");
     if (asked.contains(asksWhoYouAre)) text.replace(thisModel, "i ");
     for (auto& part : text.split(sentenceEnd, Qt::SkipEmptyParts)) {
-        auto sentence = part.replace(asSuch, "i am").split(notInWord, Qt::SkipEmptyParts);
+        auto sentence =
+            part.replace(asSuch, "i am").replace(ownName, "i").split(notInWord, Qt::SkipEmptyParts);
         for (qsizetype i = 0; i < sentence.size(); ++i) {
             if (isVendor(sentence[i]) && (leadsToVendor(sentence, i) || comesFromVendor(sentence, i)))
                 return true;

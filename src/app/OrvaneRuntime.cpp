@@ -3,6 +3,7 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
+#include "platform/Appearance.h"
 #include "platform/Clipboard.h"
 #include "screen/TextInserter.h"
 #include "ui/choosers/FileChooserModel.h"
@@ -196,6 +197,10 @@ void OrvaneRuntime::connectChat() {
     m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
     m_chat.onDeleteThread = [this](const QString& thread) { m_client.deleteThread(thread); };
     m_chat.onClearAllThreads = [this] { m_client.clearAllThreads(); };
+
+    const auto& reducesMotion = m_core.computer.appearance.reducesMotion;
+    watch(reducesMotion.observe([this](bool reduces) { m_chat.setReduceMotion(reduces); }));
+    m_chat.setReduceMotion(reducesMotion.get());
 
     auto& conversations = m_core.kernel->conversations();
     auto showThreads = [this, &conversations] {

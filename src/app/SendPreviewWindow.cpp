@@ -64,8 +64,9 @@ SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, Islan
 
     m_events = core.kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
-        const auto& tool = natureOf(waiting ? waiting->tool : nullptr);
-        if (waiting && (tool.sends || tool.hasPreview)) present(*waiting);
+        if (!waiting) return;
+        const auto& tool = natureOf(waiting->tool);
+        if (tool.sends || tool.hasPreview) present(*waiting);
     });
     // However it was decided, and by whom.
     m_approvals = core.kernel->approvals().observe([this](const std::vector<ApprovalQueue::Pending>& all) {

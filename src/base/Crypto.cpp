@@ -5,7 +5,6 @@
 #include <QFile>
 
 #include <openssl/core_names.h>
-#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/kdf.h>
 #include <openssl/rand.h>
@@ -162,10 +161,6 @@ QByteArray randomBytes(int count) {
     QByteArray bytes(count, 0);
     require(RAND_bytes(raw(bytes), count) == 1);
     return bytes;
-}
-
-bool equal(QByteArrayView a, QByteArrayView b) {
-    return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), size_t(a.size())) == 0;
 }
 
 } // namespace orvane::Crypto

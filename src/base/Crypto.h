@@ -41,7 +41,5 @@ std::optional<QByteArray> open(QByteArrayView sealed, QByteArrayView key, QByteA
 bool ed25519Verifies(QByteArrayView message, QByteArrayView signature, QByteArrayView publicKey);
 
 QByteArray randomBytes(int count);
-// Takes the same time wherever the first difference is.
-bool equal(QByteArrayView a, QByteArrayView b);
 
 } // namespace orvane::Crypto

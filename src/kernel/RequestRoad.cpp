@@ -7,6 +7,7 @@
 #include "foundation/OrvaneLog.h"
 #include "kernel/PromptPieces.h"
 #include "kernel/RegionReader.h"
+#include "memory/PlainCommand.h"
 #include "platform/Permissions.h"
 #include "request/AskedAt.h"
 #include "request/RequestWords.h"
@@ -130,16 +131,28 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
         m_services.lastPlan = plan;
         co_return TaskPlan::resumeGoal(plan);
     }
-    if (auto routine = m_services.routines.match(m_request)) {
-        startPlan(routine->steps, routine->name);
-        co_return QString(m_request);
+    auto routine = m_services.routines.match(m_request);
+    bool isForNow =
+        routine && (m_channel == RequestChannel::scheduled || asksOnlyToRun(m_request, routine->name));
+    std::optional<QString> goal = m_request;
+    if (!isForNow) {
+        auto& trace = m_services.kernel.trace;
+        auto& clock = m_services.kernel.clock;
+        m_tell(AgentEvent::Progress{L10n::text(L10n::Key::progressUnderstanding, m_language)});
+        trace.startPhase(m_scope->traceId, "understand", clock.now());
+        goal = co_await understand();
+        trace.endPhase(m_scope->traceId, "understand", clock.now());
     }
-    auto& trace = m_services.kernel.trace;
-    auto& clock = m_services.kernel.clock;
-    m_tell(AgentEvent::Progress{L10n::text(L10n::Key::progressUnderstanding, m_language)});
-    trace.startPhase(m_scope->traceId, "understand", clock.now());
-    auto goal = co_await understand();
-    trace.endPhase(m_scope->traceId, "understand", clock.now());
+    if (!goal || !routine) co_return goal;
+    if (m_scope->part<Understanding>().wants(Need::schedule)) {
+        // "Run morning report tomorrow at eight": it comes back then, by its name.
+        co_return *goal + "\n\n(“" + routine->name
+            + "” is a routine of theirs: " + Text::joined(routine->steps, "; ")
+            + ". To run it later, schedule_request “run " + routine->name + "”.)";
+    }
+    startPlan(routine->steps, routine->name);
+    // Its steps may need other tools than the words of the request.
+    m_shownTools = {};
     co_return goal;
 }
 

@@ -97,24 +97,33 @@ bool isPlainCommand(const QString& request) {
     return true;
 }
 
-bool asksToRun(const QString& request, const QString& routine) {
+// How many words say more than that the routine is to run. Nothing where they do not ask for it.
+static std::optional<ptrdiff_t> wordsBesideRunning(const QString& request, const QString& routine) {
     auto words = Phrases::wordsOf(request), name = Phrases::wordsOf(routine);
     // Neither case nor accents count in a name.
     auto named = std::ranges::search(words, name, {}, &Phrases::Word::folded, &Phrases::Word::folded);
-    if (named.empty()) return false;
+    if (named.empty()) return {};
     bool isCommand = false;
     for (auto next = words.cbegin(); next != named.begin();) {
         auto verb = running.lengthAt(next, named.begin());
         auto other =
             std::max(courtesies.lengthAt(next, named.begin()), routineWords.lengthAt(next, named.begin()));
-        if (verb == 0 && other == 0) return false;
+        if (verb == 0 && other == 0) return {};
         isCommand |= verb > other;
         next += std::max(verb, other);
     }
     // Without the verb, what follows is said about the routine.
     Place next = named.end(), end = words.cend();
     while (auto length = closings.lengthAt(next, end)) next += length;
-    return isCommand || next == end;
+    return isCommand || next == end ? std::optional(end - next) : std::nullopt;
+}
+
+bool asksToRun(const QString& request, const QString& routine) {
+    return wordsBesideRunning(request, routine).has_value();
+}
+
+bool asksOnlyToRun(const QString& request, const QString& routine) {
+    return wordsBesideRunning(request, routine) == 0;
 }
 
 } // namespace orvane

@@ -11,5 +11,7 @@ bool isPlainCommand(const QString& request);
 
 // "Please run morning report", "chạy giúp anh quy trình báo cáo sáng"; not "what does my routine morning report do?".
 bool asksToRun(const QString& request, const QString& routine);
+// The same where the request says no more than that; "run morning report tomorrow at eight" does.
+bool asksOnlyToRun(const QString& request, const QString& routine);
 
 } // namespace orvane

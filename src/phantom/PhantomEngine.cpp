@@ -3,6 +3,7 @@
 #include "foundation/OrvaneLog.h"
 #include "phantom/PhantomCameraSelection.h"
 
+#include <QCoreApplication>
 #include <QPointer>
 
 namespace orvane {
@@ -32,6 +33,10 @@ PhantomEngine::~PhantomEngine() {
 void PhantomEngine::activate(Mode mode) {
     setActivationMode(mode);
     if (!m_isWanted.exchange(true)) {
+        bool isTrusted =
+            m_services.permissions.status(SystemPermission::accessibility) == Permissions::Status::granted;
+        m_diagnostics.note("accessibilityTrusted=" + QString(isTrusted ? "true" : "false")
+                           + " binary=" + QCoreApplication::applicationFilePath());
         m_telemetry.resetAll();
         m_telemetry.startPeriodicReport(5s);
         m_watchdog.start();

@@ -48,7 +48,10 @@ QString scratchPath() {
 // many there were; none where it complains of more.
 qsizetype takeHidden(QString& output, const QString& program, const std::vector<QString>& blocked) {
     auto lines = output.split('\n');
-    auto isComplaint = [&](const QString& line) { return line.startsWith(program + ": "); };
+    // Some call themselves by their whole path.
+    auto isComplaint = [name = program.section('/', -1)](const QString& line) {
+        return line.section(": ", 0, 0).section('/', -1) == name;
+    };
     auto isHidden = [&](const QString& line) {
         return isComplaint(line)
                && std::ranges::any_of(blocked, [&](const QString& path) { return line.contains(path); });

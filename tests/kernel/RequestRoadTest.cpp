@@ -641,6 +641,17 @@ TEST_F(RequestRoadTest, anotherModelMayReadTheRequestAndThisOneStandsIn) {
     quit();
 }
 
+TEST_F(RequestRoadTest, theComputerStaysAwakeForARequest) {
+    understands();
+    model.add({.text = answerOf("Hello."), .after = 5s});
+    ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    EXPECT_EQ(desktop.power.awakeFor().size(), 1u);
+    clock.advance(5s);
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    EXPECT_TRUE(desktop.power.awakeFor().empty());
+}
+
 TEST_F(RequestRoadTest, aRequestMakesWayWhenMemoryRunsOut) {
     understands();
     model.add({.text = answerOf("Hello."), .after = 5s});
@@ -791,6 +802,33 @@ TEST_F(RequestRoadTest, whatIsScheduledIsNeitherDeniedNorScheduledTwice) {
     says(callOf("cancel_scheduled_job", {{"query", "text Lan"}}));
     says(answerOf("I deleted it."));
     EXPECT_EQ(ask("no, forget the text").back(), "answers: I deleted it.");
+}
+
+TEST_F(RequestRoadTest, aRoutineRunsAtOnceOrAtItsTime) {
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
+            kernel->approvals().approve(waiting->approval, "test");
+    });
+    kernel->routines().save("morning report", {"open the news", "read the headlines"});
+    const QString plan = "PLAN — the person's actions, in order.", steps = "\n1. open the news\n2. read";
+    understands(R"({"task":"","needs":["schedule"]})");
+    auto tomorrow = clock.localNow().addDays(1).toString("yyyy-MM-dd 08:00");
+    says(callOf("schedule_request", {{"request", "run morning report"}, {"when", tomorrow}}));
+    says(answerOf("It runs tomorrow at eight."));
+    EXPECT_EQ(ask("run morning report tomorrow at 8").back(), "answers: It runs tomorrow at eight.");
+    EXPECT_FALSE(wasGiven(plan));
+    ASSERT_EQ(kernel->jobs().waiting().size(), 1u);
+
+    // What is scheduled has come to its time, whatever it names.
+    for (auto* request : {"run morning report", "run morning report at 8"}) {
+        says(answerOf("There is no news."));
+        ask(request, RequestChannel::scheduled);
+        EXPECT_TRUE(wasGiven(plan) && wasGiven(steps)) << request;
+    }
+    understands(R"({"task":"","needs":["web"]})");
+    says(answerOf("There is no news."));
+    ask("run morning report and tell me the weather");
+    EXPECT_TRUE(wasGiven(plan) && wasGiven(steps));
 }
 
 TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {

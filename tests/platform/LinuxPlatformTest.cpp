@@ -1116,7 +1116,9 @@ app.run()
         for (const auto& window : await(elements.windows(pid))) {
             auto tree = await(elements.tree(window, {}, {}));
             for (const auto& one : tree.elements) {
-                if (one.role != Role::button || !one.title.startsWith(title)) continue;
+                // In newer versions a menu's button is one that stays pressed.
+                bool acts = one.role == Role::button || one.role == Role::checkBox;
+                if (!acts || !one.title.startsWith(title)) continue;
                 // Alone as well as with its window.
                 auto alone = await(elements.read(one.handle));
                 return alone && alone->frame == one.frame ? one.frame : std::nullopt;
@@ -1134,7 +1136,8 @@ app.run()
     ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }));
     EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - within));
     EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }));
-    EXPECT_TRUE(click(placeOf("Menu")->center()));
+    auto menu = placeOf("Menu");
+    ASSERT_TRUE(menu && click(menu->center()));
     // The app tells of its menu before that is on the screen.
     EXPECT_TRUE(runUntil([&] {
         if (auto place = placeOf("Inside")) click(place->center());

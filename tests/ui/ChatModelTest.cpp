@@ -54,6 +54,16 @@ TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
     EXPECT_EQ(shown(0), answer);
 }
 
+TEST_F(ChatModelTest, WithReducedMotionAnAnswerIsThereAtOnce) {
+    add(MessageRole::user, "Hello");
+    add(MessageRole::assistant, "Good morning");
+    EXPECT_EQ(shown(0), "G");
+    chat.setReduceMotion(true);
+    EXPECT_EQ(shown(0), "Good morning");
+    add(MessageRole::assistant, "It is eight");
+    EXPECT_EQ(shown(0), "It is eight");
+}
+
 TEST_F(ChatModelTest, APastedBookIsNotDrawnWhole) {
     add(MessageRole::user, QString("Một câu. ").repeated(50'000));
     EXPECT_LE(shown(0).size(), 5'000);

@@ -102,6 +102,11 @@ void ChatModel::setThreads(std::vector<ThreadStore::Thread> recent, std::optiona
     Q_EMIT threadsChanged();
 }
 
+void ChatModel::setReduceMotion(bool reduces) {
+    m_reducesMotion = reduces;
+    if (reduces && m_reveal) revealAll();
+}
+
 void ChatModel::setListening(bool forCommands, bool holdingToTalk) {
     set(m_listening, forCommands);
     set(m_holdingToTalk, holdingToTalk);
@@ -180,6 +185,7 @@ void ChatModel::refreshSteps() {
 
 // An answer is written out in less than two seconds, however long it is.
 void ChatModel::reveal(const ChatMessage& answer) {
+    if (m_reducesMotion) return;
     qsizetype length = Text::length(answer.content);
     m_reveal.emplace();
     m_reveal->message = answer.id;
@@ -191,12 +197,18 @@ void ChatModel::reveal(const ChatMessage& answer) {
 
 void ChatModel::revealMore() {
     m_reveal->shown += m_reveal->step;
+    if (m_reveal->shown >= m_reveal->length) return revealAll();
+    m_reveal->next = m_clock.after(16ms, [this] { revealMore(); });
+    showRevealed(m_reveal->message);
+}
+
+void ChatModel::revealAll() {
     QUuid answer = m_reveal->message;
-    if (m_reveal->shown < m_reveal->length) {
-        m_reveal->next = m_clock.after(16ms, [this] { revealMore(); });
-    } else {
-        m_reveal.reset();
-    }
+    m_reveal.reset();
+    showRevealed(answer);
+}
+
+void ChatModel::showRevealed(const QUuid& answer) {
     for (int row = m_hasActivityRow; row < rowCount(); ++row) {
         if (message(row)->id != answer) continue;
         Q_EMIT dataChanged(index(row), index(row), {HtmlRole});

@@ -61,6 +61,8 @@ public:
     void setPendingApproval(std::optional<AgentEvent::AwaitingApproval> waiting);
     void setThreads(std::vector<ThreadStore::Thread> recent, std::optional<QString> active);
     void setMuted(bool muted) { set(m_muted, muted); }
+    // Answers are there at once.
+    void setReduceMotion(bool reduces);
     void setListening(bool forCommands, bool holdingToTalk);
 
     bool canSend() const;
@@ -121,6 +123,8 @@ private:
     void closeHistory();
     void reveal(const ChatMessage& answer);
     void revealMore();
+    void revealAll();
+    void showRevealed(const QUuid& answer);
 
     Clock& m_clock;
     IslandModel& m_island;
@@ -134,6 +138,7 @@ private:
     std::vector<ThreadStore::Thread> m_threads;
     std::optional<QString> m_activeThread;
     bool m_muted = false;
+    bool m_reducesMotion = false;
     bool m_listening = false;
     bool m_holdingToTalk = false;
 
