@@ -98,15 +98,19 @@ Task<> BargeInListener::feed(Samples samples, std::stop_token stop) {
 Task<std::pair<BargeInListener::Verdict, QString>> BargeInListener::judge(Samples utterance,
                                                                           std::stop_token stop) {
     auto audio = padded(utterance, 4'800, 8'000);
-    QString text;
-    const AppLanguage languages[] = {m_language, other(m_language)};
-    for (auto language : languages) {
-        const SpeechModel::Options expectingStop{
-            .language = whisperCode(language),
-            .prompt = language == AppLanguage::en ? "Stop. Stop it. Please stop. Be quiet. Enough."
+    auto expectingStop = [](AppLanguage language) {
+        return SpeechModel::Options{.language = whisperCode(language),
+                                    .prompt = language == AppLanguage::en
+                                                  ? "Stop. Stop it. Please stop. Be quiet. Enough."
                                                   : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng."};
+    };
+    // Two quick looks, and a thorough one: the words that are expected sometimes lead astray.
+    const SpeechModel::Options looks[] = {
+        expectingStop(m_language), expectingStop(other(m_language)), {.language = whisperCode(m_language)}};
+    QString text;
+    for (const auto& options : looks) {
         try {
-            auto heard = co_await m_speech.listen(audio, expectingStop, stop);
+            auto heard = co_await m_speech.listen(audio, options, stop);
             throwIfStopped(stop);
             text = heard.text.simplified();
         } catch (const Error&) {
