@@ -98,15 +98,16 @@ Task<> BargeInListener::feed(Samples samples, std::stop_token stop) {
 Task<std::pair<BargeInListener::Verdict, QString>> BargeInListener::judge(Samples utterance,
                                                                           std::stop_token stop) {
     auto audio = padded(utterance, 4'800, 8'000);
-    auto expectingStop = [](AppLanguage language) {
+    auto expectingStop = [](AppLanguage language, bool isQuick) {
         return SpeechModel::Options{.language = whisperCode(language),
                                     .prompt = language == AppLanguage::en
                                                   ? "Stop. Stop it. Please stop. Be quiet. Enough."
-                                                  : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng."};
+                                                  : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng.",
+                                    .isQuick = isQuick};
     };
-    // Two quick looks, and a thorough one: the words that are expected sometimes lead astray.
-    const SpeechModel::Options looks[] = {
-        expectingStop(m_language), expectingStop(other(m_language)), {.language = whisperCode(m_language)}};
+    // Most stops are heard at the first glance.
+    const SpeechModel::Options looks[] = {expectingStop(m_language, true), expectingStop(m_language, false),
+                                          expectingStop(other(m_language), false)};
     QString text;
     for (const auto& options : looks) {
         try {

@@ -103,7 +103,7 @@ private:
             said.push_back(token.id);
             text += whisper_token_to_str(model, token.id);
         }
-        favourAnswers(model, text, scores);
+        if (!answers.empty()) favourAnswers(model, text, scores);
         if (!endsRepetition || !isRepetition(said)) return;
         hasEnded = true;
         std::fill_n(scores, whisper_n_vocab(model), -INFINITY);
@@ -116,9 +116,15 @@ private:
             if (answer.size() > said.size() && answer.starts_with(said))
                 rests.push_back(std::string_view(answer).substr(said.size()));
         }
+        // The model can hear the beginning of "Nobody." as "No" too.
+        auto likeliest = whisper_token(std::max_element(scores, scores + whisper_token_eot(model)) - scores);
+        std::string_view heard = whisper_token_to_str(model, likeliest);
+        std::erase_if(rests, [&](std::string_view rest) {
+            return heard.size() > rest.size() + 1 && heard.starts_with(rest.substr(0, rest.size() - 1));
+        });
         if (rests.empty()) return;
-        // Seven times as likely as when nothing was asked.
-        constexpr float asked = 2;
+        // Ten times as likely as when nothing was asked.
+        constexpr float asked = 2.3f;
         for (whisper_token token = 0; token < whisper_token_eot(model); ++token) {
             std::string_view part = whisper_token_to_str(model, token);
             auto begins = [&](std::string_view rest) { return rest.starts_with(part); };
@@ -155,8 +161,8 @@ public:
         if (!prompt.isEmpty()) {
             params.initial_prompt = prompt.constData();
             params.temperature_inc = 0;
-            params.audio_ctx = viewOf(samples);
         }
+        if (options.isQuick) params.audio_ctx = viewOf(samples);
         // Models can repeat a word for half a minute's worth of text. Nobody speaks faster than this.
         params.max_tokens = 16 + 16 * int(samples.size() / samplesPerSecond);
         // One look is enough for what it sees at a time.
@@ -176,8 +182,8 @@ public:
     }
 
 private:
-    // How much of its half a minute the model looks at, in fiftieths of a second. It takes a third of the time when it need
-    // not look at silence. It knows no less than ten seconds, and steps of five.
+    // How much of its half a minute the model looks at, in fiftieths of a second: in steps of five seconds, and no less than
+    // ten, below which it invents words.
     int viewOf(const Samples& samples) const {
         constexpr int least = 512, step = 256;
         int needed = int(samples.size() / (samplesPerSecond / 50)) + step / 4;
