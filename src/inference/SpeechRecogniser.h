@@ -17,6 +17,10 @@ public:
         QString language;
         // Words that are likely to come. They come at once or not at all: nothing else is tried for long.
         QString prompt;
+        // Looks at the sound alone, not at the silence up to half a minute: it takes a third of the time, and is less sure.
+        bool isQuick = false;
+        // Whole answers that are likely: "Yes." Where the sound leaves it open, it was one of them.
+        QStringList answers;
     };
     struct Heard {
         QString text;

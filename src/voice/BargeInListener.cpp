@@ -98,15 +98,20 @@ Task<> BargeInListener::feed(Samples samples, std::stop_token stop) {
 Task<std::pair<BargeInListener::Verdict, QString>> BargeInListener::judge(Samples utterance,
                                                                           std::stop_token stop) {
     auto audio = padded(utterance, 4'800, 8'000);
+    auto expectingStop = [](AppLanguage language, bool isQuick) {
+        return SpeechModel::Options{.language = whisperCode(language),
+                                    .prompt = language == AppLanguage::en
+                                                  ? "Stop. Stop it. Please stop. Be quiet. Enough."
+                                                  : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng.",
+                                    .isQuick = isQuick};
+    };
+    // Most stops are heard at the first glance.
+    const SpeechModel::Options looks[] = {expectingStop(m_language, true), expectingStop(m_language, false),
+                                          expectingStop(other(m_language), false)};
     QString text;
-    const AppLanguage languages[] = {m_language, other(m_language)};
-    for (auto language : languages) {
-        const SpeechModel::Options expectingStop{
-            .language = whisperCode(language),
-            .prompt = language == AppLanguage::en ? "Stop. Stop it. Please stop. Be quiet. Enough."
-                                                  : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng."};
+    for (const auto& options : looks) {
         try {
-            auto heard = co_await m_speech.listen(audio, expectingStop, stop);
+            auto heard = co_await m_speech.listen(audio, options, stop);
             throwIfStopped(stop);
             text = heard.text.simplified();
         } catch (const Error&) {

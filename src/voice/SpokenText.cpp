@@ -57,17 +57,17 @@ bool isStop(const QString& text) {
 }
 
 bool isHallucination(const QString& text) {
-    static const std::set<QString> known{"thank you", "thanks for watching", "thank you for watching", "you"};
-    // Of these also a part, when that is all: less than four words can be somebody's.
-    static const QString closings[] = {
-        "hãy subscribe cho kênh ghiền mì gõ để không bỏ lỡ những video hấp dẫn", "cảm ơn các bạn đã theo dõi",
-        "cảm ơn các bạn đã xem", "hẹn gặp lại các bạn trong những video tiếp theo"};
+    static const std::set<QString> known{"thank you",
+                                         "thanks for watching",
+                                         "thank you for watching",
+                                         "you",
+                                         "cảm ơn các bạn đã theo dõi",
+                                         "cảm ơn các bạn đã xem",
+                                         "hẹn gặp lại các bạn trong những video tiếp theo"};
     static const QRegularExpression remarks(R"(\([^)]*\)|\[[^\]]*\]|\*[^*]*\*)");
     auto said = normalized(text);
-    auto isPart = [&](const QString& closing) { return Text::hasWords(closing, said); };
     return known.contains(said) || said.startsWith("hãy subscribe")
-           || Text::words(QString(text).replace(remarks, " ")).empty()
-           || (Text::words(said).size() >= 4 && std::ranges::any_of(closings, isPart));
+           || Text::words(QString(text).replace(remarks, " ")).empty();
 }
 
 bool hasEnoughWords(const QString& text) {
@@ -81,9 +81,11 @@ bool hasEnoughWords(const QString& text) {
 }
 
 bool isPlausibleRequest(const SpeechModel::Heard& heard) {
+    // A short word is hard to tell from a noise. Whole sentences that come out of one are made up.
+    float mostDoubt = Text::words(heard.text).size() > 3 ? 0.45f : 0.6f;
     return !isHallucination(heard.text) && hasEnoughWords(heard.text)
-           && (heard.language.isEmpty() || appLanguage(heard.language)) && heard.noSpeechProbability <= 0.6f
-           && heard.averageLogProbability >= -1.0f;
+           && (heard.language.isEmpty() || appLanguage(heard.language))
+           && heard.noSpeechProbability <= mostDoubt && heard.averageLogProbability >= -1.0f;
 }
 
 static std::set<QString> distinctWords(const QString& text) {

@@ -23,6 +23,10 @@ constexpr Duration beforeHold = 500ms, afterHold = 250ms;
 constexpr size_t longestHold = 60 * samplesPerSecond;
 
 constexpr int shortAnswer = 1'920;
+QStringList likelyAnswers(AppLanguage language) {
+    if (language == AppLanguage::en) return {"Yes.", "No."};
+    return {"Có.", "Không.", "Vâng.", "Dạ."};
+}
 
 constexpr size_t samplesIn(Duration duration) { return size_t(seconds(duration) * samplesPerSecond); }
 QString decibels(float level) { return QString::number(int(level)) + " dB"; }
@@ -108,6 +112,7 @@ void VoiceInput::enter(Mode mode) {
     m_mode = mode;
     m_segmenter.reset();
     m_wake.reset();
+    m_expectsAnswer = false;
     m_windowWatch.end();
     m_holdEnd.end();
 }
@@ -119,8 +124,8 @@ void VoiceInput::send(Kind kind, const QString& text) const {
 void VoiceInput::open(std::optional<float> callerLevel, bool isFollowUp) {
     enter(Mode::listening);
     // A "yes" is short. After the name it is a request that comes.
-    m_segmenter.setMinimumSpeech(isFollowUp || !callerLevel ? shortAnswer
-                                                            : UtteranceSegmenter::Options().minimumSpeech);
+    m_expectsAnswer = isFollowUp || !callerLevel;
+    m_segmenter.setMinimumSpeech(m_expectsAnswer ? shortAnswer : UtteranceSegmenter::Options().minimumSpeech);
     m_deadline = m_clock.steady() + requestWindow;
     m_callerLevel = callerLevel;
     m_turnedAway = false;
@@ -256,7 +261,8 @@ Task<SpeechEngine::Heard> VoiceInput::hearRequest(Samples samples, std::stop_tok
     constexpr size_t longestSwitch = 4 * samplesPerSecond, mostWords = 8;
     auto language = m_language;
     samples = padded(samples, 4'800, 4'800);
-    const SpeechModel::Options here{.language = whisperCode(language)};
+    const SpeechModel::Options here{.language = whisperCode(language),
+                                    .answers = m_expectsAnswer ? likelyAnswers(language) : QStringList()};
     const SpeechModel::Options there{.language = whisperCode(other(language))};
     auto heard = co_await m_speech.listen(samples, here, stop);
     throwIfStopped(stop);

@@ -97,6 +97,8 @@ private:
     Subscription m_windowWatch;
     std::optional<float> m_callerLevel;
     bool m_turnedAway = false;
+    // Orvane may have asked something.
+    bool m_expectsAnswer = false;
     int m_followUps = 0;
     bool m_inConversation = false;
 

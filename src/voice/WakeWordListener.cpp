@@ -30,7 +30,7 @@ Task<std::optional<WakeWordListener::Wake>> WakeWordListener::feed(Samples sampl
 Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, AppLanguage persons,
                                                                 std::stop_token stop) {
     // The name is the same in every language, and to find out which one it is takes as long as to listen.
-    const SpeechModel::Options expectingName{.language = language, .prompt = "Hey Orvane. Orvane."};
+    SpeechModel::Options expectingName{.language = language, .prompt = "Hey Orvane. Orvane."};
     if (m_fastGate.isInstalled()) {
         try {
             auto heard = co_await m_fastGate.listen(audio, expectingName, stop);
@@ -43,7 +43,8 @@ Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, A
             co_return std::nullopt;
         }
     }
-    // The prompt sometimes leads astray.
+    // The prompt sometimes leads astray, and so does haste.
+    expectingName.isQuick = true;
     const SpeechModel::Options tries[] = {expectingName, {.language = whisperCode(persons)}};
     for (const auto& options : tries) {
         try {

@@ -26,6 +26,13 @@ TEST_F(WhisperRecogniserTest, makesWordsOfSound) {
     EXPECT_FALSE(model->transcribe(sound(1), {}, {}).language.isEmpty()) << "it finds out by itself";
 }
 
+TEST_F(WhisperRecogniserTest, takesAnUnclearSoundForALikelyAnswer) {
+    auto model = recogniser.load(TEST_SPEECH_MODEL, {});
+    EXPECT_EQ(model->transcribe(sound(1), {.language = "en", .answers = {"w2000"}}, {}).text, "w2000");
+    EXPECT_EQ(model->transcribe(sound(1), {.language = "en", .answers = {"w3000"}}, {}).text, "w1000")
+        << "nothing sounds like it";
+}
+
 // Real models do it too, for a quarter of a minute, when the prompt is much like what they hear.
 TEST_F(WhisperRecogniserTest, aWordThatIsRepeatedWithoutEndWasSaidOnce) {
     auto model = recogniser.load(TEST_SPEECH_MODEL, {});

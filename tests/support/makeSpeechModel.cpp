@@ -1,5 +1,6 @@
 // make-speech-model FILE: a speech model in the form of real ones, but small and with random weights. Whatever it hears,
-// it takes for the word "w1000", said within one second. After a prompt of ten words it says so without end.
+// it takes for the word "w1000", said within one second; "w2000" is nearly as likely. After a prompt of ten words it says so
+// without end.
 #include <cstdint>
 #include <cstdio>
 #include <fstream>
@@ -70,6 +71,7 @@ private:
         } else if (name == "decoder.token_embedding.weight") {
             size_t place = firstPlace;
             for (size_t token : {begin, word, oneSecond, end}) values[token * width + place++] = 2;
+            values[2 * word * width + firstPlace + 1] = 0.75f;
             for (place = 10; place < 48; ++place) values[word * width + place] = 2;
         }
     }

@@ -16,16 +16,13 @@ TEST(SpokenText, hearsAStopAmongOtherWordsButOnlyAsWholeWords) {
 }
 
 TEST(SpokenText, turnsAwayWhatNobodySaid) {
-    for (auto* text : {"[Music]", "(laughs)", "♪ ♪", "...", "Thank you.", "Hãy subscribe cho kênh",
-                       "Để không bỏ lỡ những video hấp dẫn", ""})
+    for (auto* text : {"[Music]", "(laughs)", "♪ ♪", "...", "Thank you.", "Hãy subscribe cho kênh", ""})
         EXPECT_TRUE(SpokenText::isHallucination(text)) << text;
-    for (auto* text : {"thank you orvane", "hẹn gặp lại", "tìm những video hấp dẫn"})
+    for (auto* text : {"thank you orvane", "hẹn gặp lại"})
         EXPECT_FALSE(SpokenText::isHallucination(text)) << text;
 
-    const SpeechModel::Heard request{.text = "Tôi muốn nghe nhạc",
-                                     .language = "vi",
-                                     .noSpeechProbability = 0.6f,
-                                     .averageLogProbability = -1};
+    const SpeechModel::Heard request{
+        .text = "Mở nhạc lên", .language = "vi", .noSpeechProbability = 0.6f, .averageLogProbability = -1};
     EXPECT_TRUE(SpokenText::isPlausibleRequest(request));
     auto changed = [&](auto member, auto value) {
         auto heard = request;
@@ -38,6 +35,7 @@ TEST(SpokenText, turnsAwayWhatNobodySaid) {
     EXPECT_FALSE(changed(&Heard::averageLogProbability, -1.01f));
     EXPECT_FALSE(changed(&Heard::text, "я хочу слушать музыку"));
     EXPECT_FALSE(changed(&Heard::text, "a"));
+    EXPECT_FALSE(changed(&Heard::text, "Để không bỏ lỡ những video hấp dẫn")) << "so much out of a noise";
 }
 
 TEST(SpokenText, knowsItsOwnVoice) {

@@ -21,9 +21,9 @@ struct VoiceHouse {
     SpeechEngine& wakeSpeech = models.wakeSpeech;
 
     // Until all that was heard by now has been judged. A model takes one sound after the other, and a judgement may need it
-    // once for each language.
+    // three times.
     void waitForJudgement() {
-        for (int language = 0; language < 2; ++language) {
+        for (int look = 0; look < 3; ++look) {
             for (auto* engine : {&speech, &wakeSpeech}) await(engine->listen(Samples(1), {}));
         }
         settle();

@@ -98,8 +98,12 @@ TEST_F(VoiceInputTest, understandsDuringThePause) {
 }
 
 TEST_F(VoiceInputTest, takesAShortAnswerToAQuestion) {
+    QStringList likely;
     auto sayShortly = [&](const QString& text) {
-        recogniser.understands(text);
+        recogniser.understands([&, text](auto&, auto&, const SpeechModel::Options& options) {
+            likely += options.answers;
+            return SpeechEngine::Heard{.text = text, .language = "en"};
+        });
         hear(sound(160ms));
         hear(sound(800ms, 0));
         waitForJudgement();
@@ -112,6 +116,7 @@ TEST_F(VoiceInputTest, takesAShortAnswerToAQuestion) {
     voice->answered(true);
     take();
     EXPECT_EQ(sayShortly("Yes."), (Events{{Kind::heard, "Yes."}}));
+    EXPECT_TRUE(likely.contains("No."));
 }
 
 TEST_F(VoiceInputTest, closesTheWindowAfterAWhile) {

@@ -7,6 +7,9 @@
 
 #include <whisper.h>
 
+#include <cmath>
+#include <span>
+
 namespace orvane {
 
 namespace {
@@ -78,6 +81,67 @@ QString withoutRepetition(const QString& text) {
     return text;
 }
 
+// Looks at each word before the model chooses it.
+struct Chooser {
+    std::vector<std::string> answers;
+    // "Stop. Stop. Stop. Stop. …": a model that was told to expect a word can say it without end.
+    bool endsRepetition = false;
+    bool hasEnded = false;
+
+    static void look(whisper_context* model, whisper_state*, const whisper_token_data* tokens, int count,
+                     float* scores, void* self) {
+        static_cast<Chooser*>(self)->look(model, {tokens, size_t(count)}, scores);
+    }
+
+private:
+    void look(whisper_context* model, std::span<const whisper_token_data> tokens, float* scores) {
+        auto end = whisper_token_eot(model);
+        std::vector<whisper_token> said;
+        std::string text;
+        for (const auto& token : tokens) {
+            if (token.id >= end) continue;
+            said.push_back(token.id);
+            text += whisper_token_to_str(model, token.id);
+        }
+        if (!answers.empty()) favourAnswers(model, text, scores);
+        if (!endsRepetition || !isRepetition(said)) return;
+        hasEnded = true;
+        std::fill_n(scores, whisper_n_vocab(model), -INFINITY);
+        scores[end] = 0;
+    }
+
+    void favourAnswers(whisper_context* model, const std::string& said, float* scores) const {
+        std::vector<std::string_view> rests;
+        for (const auto& answer : answers) {
+            if (answer.size() > said.size() && answer.starts_with(said))
+                rests.push_back(std::string_view(answer).substr(said.size()));
+        }
+        // The model can hear the beginning of "Nobody." as "No" too.
+        auto likeliest = whisper_token(std::max_element(scores, scores + whisper_token_eot(model)) - scores);
+        std::string_view heard = whisper_token_to_str(model, likeliest);
+        std::erase_if(rests, [&](std::string_view rest) {
+            return heard.size() > rest.size() + 1 && heard.starts_with(rest.substr(0, rest.size() - 1));
+        });
+        if (rests.empty()) return;
+        // Ten times as likely as when nothing was asked.
+        constexpr float asked = 2.3f;
+        for (whisper_token token = 0; token < whisper_token_eot(model); ++token) {
+            std::string_view part = whisper_token_to_str(model, token);
+            auto begins = [&](std::string_view rest) { return rest.starts_with(part); };
+            if (!part.empty() && std::ranges::any_of(rests, begins)) scores[token] += asked;
+        }
+    }
+
+    static bool isRepetition(std::span<const whisper_token> said) {
+        constexpr size_t times = 4;
+        for (size_t length = 2; length * times <= said.size(); ++length) {
+            auto last = said.last(length * times);
+            if (std::ranges::equal(last.subspan(length), last.first(last.size() - length))) return true;
+        }
+        return false;
+    }
+};
+
 class WhisperModel : public SpeechModel {
 public:
     explicit WhisperModel(ModelPointer model) : m_model(std::move(model)) {}
@@ -90,10 +154,15 @@ public:
         params.suppress_blank = false;
         params.max_initial_ts = 0;
         params.language = language.isEmpty() ? "auto" : language.constData();
+        Chooser chooser{.endsRepetition = !prompt.isEmpty()};
+        for (const auto& answer : options.answers) chooser.answers.push_back((" " + answer).toStdString());
+        params.logits_filter_callback = Chooser::look;
+        params.logits_filter_callback_user_data = &chooser;
         if (!prompt.isEmpty()) {
             params.initial_prompt = prompt.constData();
             params.temperature_inc = 0;
         }
+        if (options.isQuick) params.audio_ctx = viewOf(samples);
         // Models can repeat a word for half a minute's worth of text. Nobody speaks faster than this.
         params.max_tokens = 16 + 16 * int(samples.size() / samplesPerSecond);
         // One look is enough for what it sees at a time.
@@ -106,13 +175,23 @@ public:
         if (whisper_full(m_model.get(), params, samples.data(), int(samples.size())) != 0)
             RuntimeLog::throwFailure("Transcription failed.", stop);
         throwIfStopped(stop);
-        auto result = heard(params.max_tokens);
-        if (!language.isEmpty() && prompt.isEmpty()) result.soundsLike = likeliestLanguage(params.n_threads);
+        auto result = heard(params.max_tokens, chooser.hasEnded);
+        if (!language.isEmpty() && prompt.isEmpty() && params.single_segment)
+            judgeSound(result, params.n_threads);
         return result;
     }
 
 private:
-    Heard heard(int mostTokens) const {
+    // How much of its half a minute the model looks at, in fiftieths of a second: in steps of five seconds, and no less than
+    // ten, below which it invents words.
+    int viewOf(const Samples& samples) const {
+        constexpr int least = 512, step = 256;
+        int needed = int(samples.size() / (samplesPerSecond / 50)) + step / 4;
+        int view = std::max(least, (needed + step - 1) / step * step);
+        return view < whisper_n_audio_ctx(m_model.get()) ? view : 0;
+    }
+
+    Heard heard(int mostTokens, bool hasRepetition) const {
         auto* model = m_model.get();
         Heard heard;
         int tokens = 0;
@@ -124,22 +203,28 @@ private:
             heard.noSpeechProbability += whisper_full_get_segment_no_speech_prob(model, part) / float(parts);
             heard.averageLogProbability += averageLogProbability(part) / float(parts);
         }
-        heard.text = tokens > mostTokens ? withoutRepetition(heard.text) : heard.text.trimmed();
+        heard.text =
+            hasRepetition || tokens > mostTokens ? withoutRepetition(heard.text) : heard.text.trimmed();
         return heard;
     }
 
-    // The model has looked at the sound already, so that this takes no more than a word.
-    QString likeliestLanguage(int threads) {
+    // Before the first word the model tells the language, or that nobody speaks. It has looked at the sound already, so that
+    // this takes no more than a word.
+    void judgeSound(Heard& heard, int threads) {
         auto* model = m_model.get();
         auto start = whisper_token_sot(model);
-        if (!whisper_is_multilingual(model) || whisper_decode(model, &start, 1, 0, threads) != 0) return {};
-        const float* likely = whisper_get_logits(model);
+        if (!whisper_is_multilingual(model) || whisper_decode(model, &start, 1, 0, threads) != 0) return;
+        std::span scores(whisper_get_logits(model), size_t(whisper_n_vocab(model)));
+        auto score = [&](int language) { return scores[size_t(whisper_token_lang(model, language))]; };
         int best = 0;
         for (int language = 1; language <= whisper_lang_max_id(); ++language) {
-            if (likely[whisper_token_lang(model, language)] > likely[whisper_token_lang(model, best)])
-                best = language;
+            if (score(language) > score(best)) best = language;
         }
-        return whisper_lang_str(best);
+        heard.soundsLike = whisper_lang_str(best);
+        auto nobody = scores[size_t(whisper_token_nosp(model))];
+        float all = 0;
+        for (float one : scores) all += std::exp(one - nobody);
+        heard.noSpeechProbability = 1 / all;
     }
 
     // Of the words alone, not of the marks between them.
