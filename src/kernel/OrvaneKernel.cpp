@@ -195,6 +195,8 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
         co_await m_conversations.keepEnd(*road.place(), chatLine(*m_failure, m_languageMode.language()));
     }
     auto done = co_await finish(scope, request, outcome);
+    // What an app was opened for beyond being seen did not happen.
+    if (outcome == "failed") scope->part<WorkingApp>().wasOnlyOpened = false;
     try {
         co_await m_toolbox.web().tabs().showWhatWasAskedFor(request, done, scope.with(showing));
     } catch (const Cancelled&) {

@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
+static QString sentence(TextInserter::Failure::Kind kind, const QString& app, const QString& reason) {
     using Kind = TextInserter::Failure::Kind;
     switch (kind) {
     case Kind::couldNotActivate:
@@ -37,12 +37,14 @@ static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
     case Kind::noField:
         return "Not typed: no text field of " + app
                + " has the keyboard. Call look_at_screen, then write into a field with fill.";
+    case Kind::noKeyboard:
+        return "Not typed: " + app + " takes text only from the keyboard. " + reason;
     }
     return {};
 }
 
-TextInserter::Failure::Failure(Kind kind, const QString& app)
-    : Error("typing", int(kind), sentence(kind, app)), kind(kind) {}
+TextInserter::Failure::Failure(Kind kind, const QString& app, const QString& reason)
+    : Error("typing", int(kind), sentence(kind, app, reason)), kind(kind) {}
 
 namespace {
 
@@ -184,6 +186,8 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
                                                   RequestScope scope) {
     co_await m_screen.activateTarget(scope);
     auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto reason = m_computer.permissions.reason(SystemPermission::inputMonitoring);
+    if (!reason.isEmpty()) throw Failure(Failure::Kind::noKeyboard, name, reason);
     auto& arbitrator = m_screen.arbitrator;
     bool isFree = !isInFront(app) || arbitrator.canPostGlobalInput();
     if (!isFree) isFree = co_await arbitrator.awaitUserYield(name, "type text", scope);

@@ -46,9 +46,11 @@ public:
             nothingToType,
             disturbed,
             wouldRun,
-            noField
+            noField,
+            // The desktop keeps the keyboard from programs, for this reason.
+            noKeyboard
         };
-        Failure(Kind kind, const QString& app = {});
+        Failure(Kind kind, const QString& app = {}, const QString& reason = {});
         Kind kind;
     };
 

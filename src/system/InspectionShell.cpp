@@ -46,11 +46,11 @@ QString scratchPath() {
 
 // The command complains of what the sandbox hides, and fails although it has read the rest. Takes out these lines and gives how
 // many there were; none where it complains of more.
-qsizetype takeHidden(QString& output, const QString& program, const std::vector<QString>& blocked) {
+qsizetype takeHidden(QString& output, const QString& name, const std::vector<QString>& blocked) {
     auto lines = output.split('\n');
-    // Some call themselves by their whole path.
-    auto isComplaint = [name = program.section('/', -1)](const QString& line) {
-        return line.section(": ", 0, 0).section('/', -1) == name;
+    // Some versions name the folder that they lie in, too.
+    auto isComplaint = [&](const QString& line) {
+        return line.section(": ", 0, 0).section('/', -1) == name && line.contains(": ");
     };
     auto isHidden = [&](const QString& line) {
         return isComplaint(line)
@@ -156,7 +156,7 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     auto ended = co_await m_sandbox.run(command, rules, stop);
 
     auto output = QString::fromUtf8(ended.output);
-    auto hidden = isDeveloperTool ? 0 : takeHidden(output, *program, rules.blocked);
+    auto hidden = isDeveloperTool ? 0 : takeHidden(output, name, rules.blocked);
     if (Text::isLongerThan(output, policy.outputLimit)) {
         output = Text::first(output, policy.outputLimit) + "\n… truncated at "
                  + QString::number(policy.outputLimit) + " characters";

@@ -431,6 +431,13 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
 }
 
+TEST_F(TypeTextTest, WithoutTheKeyboardItSaysWhy) {
+    desktop.permissions.statuses[SystemPermission::inputMonitoring] = Permissions::Status::denied;
+    EXPECT_TRUE(type("Hello").succeeded()) << "the app takes it without";
+    app["Note"].writing = Writing::refused;
+    EXPECT_EQ(type("Hello").output, "Not typed: Chat takes text only from the keyboard. The person said no.");
+}
+
 // There a line break is a Return, whatever key makes it.
 TEST_F(TypeTextTest, NothingIsRunInATerminal) {
     app["Note"].subrole = Subrole::terminal;

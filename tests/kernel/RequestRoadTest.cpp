@@ -124,6 +124,19 @@ TEST_F(RequestRoadTest, whatIsToBeShownHoldsUpNoOtherRequest) {
     EXPECT_NE(desktop.apps.frontmost()->pid, music.pid);
 }
 
+TEST_F(RequestRoadTest, anAppComesForwardForNothingThatFailed) {
+    desktop.apps.open({.name = "Notes"});
+    auto& browser = desktop.apps.open({.name = "Browser"});
+    desktop.input.idle = 10s;
+    understands();
+    says(callOf("open_app", {{"name", "Notes"}}));
+    model.add({.failure = "out of memory"});
+    ask("write the list in Notes");
+    clock.advance(1s);
+    settle();
+    EXPECT_EQ(desktop.apps.frontmost()->pid, browser.pid);
+}
+
 TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     understands();
     says(answerOf("Hue is in the middle of Vietnam."));

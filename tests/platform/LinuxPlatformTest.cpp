@@ -636,6 +636,25 @@ TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
     EXPECT_EQ(running("Script").pid, 0) << "python runs for others too";
 }
 
+// In a Wayland session LibreOffice calls itself "soffice", whichever of its apps it is.
+TEST_F(LinuxPlatformTest, KnowsAnAppByTheTitleOfItsWindowWhereNothingElseTells) {
+    auto script = R"(import gi
+gi.require_version('Gtk', '3.0')
+from gi.repository import Gtk, GLib
+GLib.set_prgname('soffice')
+Gtk.Window(title='Letter — Mousepad').show_all()
+Gtk.main()
+)";
+    auto& program = s_desktop->start("env", {"/usr/bin/python3", "-c", script});
+    EXPECT_TRUE(runUntil([&] {
+        auto running = computer.apps.running();
+        auto app = std::ranges::find(running, int(program.processId()), &App::pid);
+        return app != running.end() && app->id == "org.xfce.mousepad";
+    }));
+    program.kill();
+    program.waitForFinished();
+}
+
 TEST_F(LinuxPlatformTest, StartsAppsWithoutCopyingItselfAndLeavesNothingOfThem) {
     static int forks = 0;
     ::pthread_atfork([] { ++forks; }, nullptr, nullptr);
@@ -1116,9 +1135,8 @@ app.run()
         for (const auto& window : await(elements.windows(pid))) {
             auto tree = await(elements.tree(window, {}, {}));
             for (const auto& one : tree.elements) {
-                // In newer versions a menu's button is one that stays pressed.
-                bool acts = one.role == Role::button || one.role == Role::checkBox;
-                if (!acts || !one.title.startsWith(title)) continue;
+                // Newer versions call the button of a menu another one.
+                if (!ElementRoles::acts(one.role) || !one.title.startsWith(title)) continue;
                 // Alone as well as with its window.
                 auto alone = await(elements.read(one.handle));
                 return alone && alone->frame == one.frame ? one.frame : std::nullopt;

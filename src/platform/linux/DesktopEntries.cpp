@@ -160,6 +160,15 @@ const DesktopEntry* DesktopEntries::forProgram(const QString& executable) {
     return found == m_all.end() ? nullptr : &*found;
 }
 
+const DesktopEntry* DesktopEntries::forTitle(const QString& title) {
+    static const QRegularExpression dash(" [-–—] ");
+    auto parts = title.split(dash);
+    if (parts.size() < 2) return nullptr;
+    auto isIt = [&](const DesktopEntry& entry) { return entry.app.name == parts.last(); };
+    auto found = std::ranges::find_if(all(), isIt);
+    return found == m_all.end() ? nullptr : &*found;
+}
+
 std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {
     all();
     std::vector<const DesktopEntry*> fitting;

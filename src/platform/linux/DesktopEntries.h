@@ -36,6 +36,8 @@ public:
     const DesktopEntry* withId(const QString& id);
     const DesktopEntry* forWindow(const QString& windowClass);
     const DesktopEntry* forProgram(const QString& executable);
+    // "Letter — LibreOffice Writer"
+    const DesktopEntry* forTitle(const QString& title);
     // For a scheme ("x-scheme-handler/https") or a kind of file, the person's choice first.
     std::vector<const DesktopEntry*> forType(const QString& type);
 

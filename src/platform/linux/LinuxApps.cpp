@@ -40,7 +40,12 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
         m_unasked.reset();
     });
     m_keysReturn.setSingleShot(true);
-    m_keysReturn.callOnTimeout([this] { m_keys.reset(); });
+    m_keysReturn.callOnTimeout([this] {
+        // Some apps bring a new window up without the keyboard: the person would no longer see what they type.
+        if (m_behind && m_server.activeWindow() == m_behind->inFront)
+            m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
+        m_keys.reset();
+    });
 }
 
 void LinuxApps::activeWindowChanged() {
@@ -174,10 +179,13 @@ const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo&
 
     if (const auto* entry = m_entries.forWindow(window.windowClass)) return entry;
     if (const auto* entry = m_entries.forProgram(process.executable)) return entry;
+    // In a Wayland session only its titles tell what LibreOffice is.
+    if (const auto* entry = m_entries.forTitle(window.title)) return entry;
     // Dialogs may have a class of their own, as LibreOffice's do.
     for (const auto& other : m_server.windows()) {
         if (other.pid != window.pid || other.id == window.id) continue;
         if (const auto* entry = m_entries.forWindow(other.windowClass)) return entry;
+        if (const auto* entry = m_entries.forTitle(other.title)) return entry;
     }
     return nullptr;
 }

@@ -294,6 +294,7 @@ Task<> AccessibleWindows::bringWanted() {
         if (!self) co_return;
     }
     m_isBringing = false;
+    activeChanged.send();
 }
 
 static Task<> pause(std::chrono::milliseconds length) {
@@ -334,7 +335,7 @@ void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
 }
 
 // The keys for it reach every app, and no app makes a new window for them. An open menu keeps its app in front until it is
-// closed, each of several by itself.
+// closed, each of several by itself. Once another window is wanted, this one is not.
 Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
     constexpr std::chrono::milliseconds usual(80);
     QPointer<AccessibleWindows> self(this);
@@ -344,6 +345,7 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
     };
     int skipped = 0;
     for (int attempt = 0; attempt < 6; ++attempt) {
+        if (m_wanted && m_wanted != window) co_return true;
         auto inFront = active();
         auto steps = std::max(1, stepsTo(window) - skipped);
         bool isLent = bool(keys.goBack);

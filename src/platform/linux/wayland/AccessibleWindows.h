@@ -42,7 +42,6 @@ private:
     bool m_isLooking = false, m_hasChanged = false;
     // What is to come to the front next.
     xcb_window_t m_wanted = 0;
-    bool m_isBringing = false;
     mutable std::mutex m_looking;
     mutable std::atomic<bool> m_hasNews = true;
     mutable QDeadlineTimer m_lastLook{0};

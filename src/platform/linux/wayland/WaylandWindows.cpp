@@ -43,7 +43,9 @@ void WaylandWindows::set(Known known) const {
         if (owner != m_windows.end()) dialog.owner = owner->id;
     }
     if (m_active == before) return;
-    auto tell = [this] { activeChanged.send(); };
+    auto tell = [this] {
+        if (!m_isBringing) activeChanged.send();
+    };
     QMetaObject::invokeMethod(const_cast<WaylandWindows*>(this), tell, Qt::QueuedConnection);
 }
 

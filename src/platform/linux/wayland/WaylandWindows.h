@@ -46,6 +46,8 @@ protected:
     };
     void set(Known known) const;
     QString nameOf(xcb_window_t window) const;
+    // Orvane brings a window forward, perhaps past others: nobody has gone to those. Main thread.
+    bool m_isBringing = false;
 
 private:
     mutable std::mutex m_mutex;
