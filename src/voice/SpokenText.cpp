@@ -81,8 +81,8 @@ bool hasEnoughWords(const QString& text) {
 }
 
 bool isPlausibleRequest(const SpeechModel::Heard& heard) {
-    // A short word is hard to tell from a noise. Whole sentences that come out of one are made up.
-    float mostDoubt = Text::words(heard.text).size() > 3 ? 0.45f : 0.6f;
+    // A single word is hard to tell from a noise. Several that come out of one are made up.
+    float mostDoubt = Text::words(heard.text).size() > 1 ? 0.45f : 0.6f;
     return !isHallucination(heard.text) && hasEnoughWords(heard.text)
            && (heard.language.isEmpty() || appLanguage(heard.language))
            && heard.noSpeechProbability <= mostDoubt && heard.averageLogProbability >= -1.0f;

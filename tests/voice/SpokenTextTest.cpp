@@ -22,7 +22,7 @@ TEST(SpokenText, turnsAwayWhatNobodySaid) {
         EXPECT_FALSE(SpokenText::isHallucination(text)) << text;
 
     const SpeechModel::Heard request{
-        .text = "Mở nhạc lên", .language = "vi", .noSpeechProbability = 0.6f, .averageLogProbability = -1};
+        .text = "Không", .language = "vi", .noSpeechProbability = 0.6f, .averageLogProbability = -1};
     EXPECT_TRUE(SpokenText::isPlausibleRequest(request));
     auto changed = [&](auto member, auto value) {
         auto heard = request;
