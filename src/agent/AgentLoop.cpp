@@ -726,11 +726,9 @@ std::vector<QString> AgentLoop::contactsFromNowhere(const QString& answer) const
 }
 
 std::optional<QString> AgentLoop::namesUnknownContact(const QString& answer) {
-    auto unknown = contactsFromNowhere(answer);
-    if (unknown.empty()) return {};
-    return Text::joined(unknown, ", ")
-           + " stands in nothing that you were told. Give what you were told, or say that you do not know "
-             "it.";
+    if (contactsFromNowhere(answer).empty()) return {};
+    return "That address or number stands in nothing that you were told. Give the one that you were told, or "
+           "say that you do not know it.";
 }
 
 // A text may be wanted in any language.
