@@ -81,7 +81,7 @@ bool wantsWords(const QString& task) {
         "|shorten|rewrite|rephrase|correct|explain|describe|compare|list|name|give|recommend|convert"
         "|calculate|count|confirm|define|learn|get(?! me| rid)|find|look up|search|check|read|see|show"
         "|thank|praise|stop(?: talking)?$|viết|soạn|dịch|tóm tắt|kể|đọc|tìm|xem|giải thích|cách"
-        "|cho biết|liệt kê|đếm|tính|xác nhận|nói|khen|tư vấn|so sánh|lập bảng|sửa câu|sao)");
+        "|cho biết|liệt kê|kiểm tra|đếm|tính|xác nhận|nói|khen|tư vấn|so sánh|lập bảng|sửa câu|sao)");
     // "Write to Lan and send it" wants more.
     static const auto more = pattern("(?:and|then) \\w+ (?:it|them)|rồi (?:gửi|lưu)");
     if (Text::lower(task).contains(more)) return false;
