@@ -78,7 +78,7 @@ static std::optional<QString> refusalForLetter(const Element& field, const Scree
                                                const QString& text, const RequestScope& scope) {
     auto label = field.label();
     bool isBody = !ComposeReader::recipientWords.isIn(label) && !ComposeReader::subjectWords.isIn(label);
-    bool isWritten = scope->part<ScreenTask>().wroteLetter || scope->part<LetterState>().waiting;
+    bool isWritten = scope->part<ScreenTask>().letter.isWritten || scope->part<LetterState>().waiting;
     if (!isBody || isWritten || !Text::isLongerThan(text, 60)
         || !LetterRequest::wantsLetter(scope->context.currentWords(), scope->part<Understanding>())
         || !ComposeReader::area(field.index, look))

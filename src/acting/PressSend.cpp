@@ -33,7 +33,7 @@ QString quoted(const QString& text) { return "“" + text + "”"; }
 
 class Sending {
 public:
-    Sending(Services services, ScreenTask::PreparedSend prepared, Kind kind, RequestScope scope)
+    Sending(Services services, Letter::Prepared prepared, Kind kind, RequestScope scope)
         : m_services(services),
           m_screen(services.screen),
           m_approved(std::move(prepared)),
@@ -68,7 +68,7 @@ private:
 
     Services m_services;
     ScreenSession& m_screen;
-    ScreenTask::PreparedSend m_approved;
+    Letter::Prepared m_approved;
     Kind m_kind;
     RequestScope m_scope;
 
@@ -380,7 +380,7 @@ Task<ToolResult> Sending::run() {
 Task<ToolResult> pressSend(Services services, JsonObject arguments, RequestScope scope) {
     auto fingerprint = arguments["fingerprint"].stringValue();
     auto kind = sendKind(arguments.text("kind"));
-    auto& prepared = scope->part<ScreenTask>().prepared;
+    auto& prepared = scope->part<ScreenTask>().letter.prepared;
     if (!fingerprint || !kind || !prepared || prepared->fingerprint != *fingerprint)
         co_return notSent("this send was not prepared by Orvane.");
     // One approval presses once.

@@ -23,8 +23,8 @@ std::optional<int> SendTarget::inferred(const ScreenSnapshot& look, std::optiona
     auto areas = ComposeReader::areas(look);
     auto any = [](const ComposeArea&) { return true; };
     if (kind == Kind::call) return onlyOne(areas, &ComposeArea::call, any);
-    if (task.writtenEmail) {
-        if (auto written = look.index(*task.writtenEmail)) return written;
+    if (task.letter.sendButton) {
+        if (auto written = look.index(*task.letter.sendButton)) return written;
     }
     auto wasTypedInto = [&](const ComposeArea& area) {
         return std::ranges::any_of(area.fields, [&](int field) {

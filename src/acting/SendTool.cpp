@@ -106,9 +106,9 @@ Task<Refusal> Proposal::findControl(const JsonObject& arguments) {
 Refusal Proposal::refusalForControl() const {
     const auto* control = m_look->element(m_control);
     auto number = QString::number(m_number);
-    auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
+    auto written = task().letter.sendButton ? m_look->index(*task().letter.sendButton) : std::nullopt;
     auto isOtherLetter = [&] {
-        return task().isOtherLetter(ComposeReader::draft(m_control, *m_look, Kind::email, task()).body);
+        return task().letter.isOther(ComposeReader::draft(m_control, *m_look, Kind::email, task()).body);
     };
     if (written && *written != m_control && !isOtherLetter()) {
         auto other = QString::number(*written);
@@ -159,7 +159,7 @@ Refusal Proposal::refusalForContent() const {
                + ", which Orvane cannot read. Open or remove it if the window lets you, look again, then "
                  "propose_send; else tell the person to send this themselves.";
     }
-    if (!isCall && m_draft.body.isEmpty() && task().attached.empty() && m_draft.attachments.empty()) {
+    if (!isCall && m_draft.body.isEmpty() && task().letter.attached.empty() && m_draft.attachments.empty()) {
         return "Nothing is written next to that button. Fill in the message first — the person's own words, "
                "or "
                "write_email for a letter they asked you to write — then propose_send again.";
@@ -181,7 +181,7 @@ Refusal Proposal::refusalForContent() const {
 }
 
 Refusal Proposal::refusalForFiles() const {
-    if (task().refusedToAttach) {
+    if (task().letter.refusedToAttach) {
         return "Not shown to the person: they cancelled attaching the file, so this is not sent. Tell them "
                "nothing "
                "was sent.";
@@ -194,7 +194,7 @@ Refusal Proposal::refusalForFiles() const {
         "to go with it, propose_send again.";
     auto& doubts = m_scope->part<Doubts>();
     bool wantsFile = understanding().wasRead && !understanding().attach().empty();
-    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty() && !otherHasFile
+    if (m_draft.kind == Kind::message && wantsFile && task().letter.attached.empty() && !otherHasFile
         && doubts.isNew("no file")) {
         return "Not shown to the person: they asked for a file to go with the message and none was attached."
                + how;
@@ -277,9 +277,9 @@ RequestContext Proposal::wordsForThis() const {
     static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
                                   "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
     const auto& letter = m_scope->part<LetterState>();
-    auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
-    bool isOneOfSeveral = m_draft.kind == Kind::email && written == m_control && task().wroteLetter
-                          && !task().otherLetters.empty() && !letter.readers.empty();
+    auto written = task().letter.sendButton ? m_look->index(*task().letter.sendButton) : std::nullopt;
+    bool isOneOfSeveral = m_draft.kind == Kind::email && written == m_control && task().letter.isWritten
+                          && !task().letter.others.empty() && !letter.readers.empty();
     RequestContext own;
     if (isOneOfSeveral) {
         std::vector<QString> readers(letter.readers.begin(), letter.readers.end());
@@ -329,7 +329,7 @@ Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::email) {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());
-        if (task().otherLetters.empty()) {
+        if (task().letter.others.empty()) {
             auto answered =
                 RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
             seen.insert(seen.end(), answered.begin(), answered.end());
@@ -408,10 +408,10 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     if (!refusal) refusal = refusalForRepeat();
     if (refusal) co_return Tool::Preparation::refused(*refusal);
 
-    ScreenTask::PreparedSend prepared{m_draft.fingerprint(), *m_look->element(m_control), m_draft.site, {}};
-    for (const auto& [name, path] : task().attached) prepared.files[path] = Files::stamp(path);
+    Letter::Prepared prepared{m_draft.fingerprint(), *m_look->element(m_control), m_draft.site, {}};
+    for (const auto& [name, path] : task().letter.attached) prepared.files[path] = Files::stamp(path);
     for (const auto& path : m_draft.paths) prepared.files[path] = Files::stamp(path);
-    m_scope->part<ScreenTask>().prepared = std::move(prepared);
+    m_scope->part<ScreenTask>().letter.prepared = std::move(prepared);
     for (const auto& key : OutboundDraft::preparedKeys()) arguments.remove(key);
     for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);
     if (auto sent = m_services.sends.sent(m_draft)) {

@@ -57,7 +57,7 @@ private:
 
     // ---- Which button
     Task<Element> control(std::optional<int> number);
-    OwnEmail::Letter letter() const;
+    OwnEmail::Wanted letter() const;
 
     // ---- Through the dialog
     Task<> putIn();
@@ -109,12 +109,12 @@ Task<std::optional<Candidate>> Attaching::alreadyAttached(std::vector<Candidate>
         if (before == unseen.end()) continue;
         auto look = co_await m_screen.look(m_scope);
         if (ComposeReader::timesShown(file.name(), *look) <= before->second) continue;
-        task().attached[file.name()] = file.path;
+        task().letter.attached[file.name()] = file.path;
         unseen.erase(before);
     }
     for (const auto& file : found) {
-        auto attached = task().attached.find(file.name());
-        if (attached != task().attached.end() && attached->second == file.path) co_return file;
+        auto attached = task().letter.attached.find(file.name());
+        if (attached != task().letter.attached.end() && attached->second == file.path) co_return file;
     }
     co_return std::nullopt;
 }
@@ -137,7 +137,7 @@ Task<Candidate> Attaching::choose(QString name, std::vector<Candidate> found) {
         throw Refusal("Not attached: " + count + " files fit " + quoted(name)
                       + " and there is no screen to ask on: " + Text::joined(names, "; ") + ".");
     }
-    task().refusedToAttach = true;
+    task().letter.refusedToAttach = true;
     throw Refusal("Not attached: the person cancelled the choice of " + count
                   + " files. Do not attach anything, do not ask again and do not send; tell them nothing was "
                     "attached or sent.");
@@ -184,10 +184,10 @@ Task<Element> Attaching::control(std::optional<int> number) {
 }
 
 // What the words say of the e-mail with which the file goes.
-OwnEmail::Letter Attaching::letter() const {
+OwnEmail::Wanted Attaching::letter() const {
     const auto& context = m_scope->context;
     const auto& understanding = m_scope->part<Understanding>();
-    OwnEmail::Letter letter{.addresses = RequestWords::emails(context.currentWords()),
+    OwnEmail::Wanted letter{.addresses = RequestWords::emails(context.currentWords()),
                             .isThere = !understanding.writesForPerson};
     for (const auto& name : context.named) {
         for (const auto& word : PersonNames::personWords(name.section('@', 0, 0)))
@@ -333,7 +333,7 @@ Task<bool> Attaching::shows() {
 Task<QString> Attaching::question(QString name) {
     m_app = m_screen.targetApp(m_scope);
     bool isNamed = FileNames::namedByPerson(name, m_scope->context.said());
-    if (!m_app || !isNamed || task().refusedToAttach) co_return QString();
+    if (!m_app || !isNamed || task().letter.refusedToAttach) co_return QString();
     auto look = co_await m_screen.look(m_scope);
     if (Leaving::questionForFile(look->site(), m_app->name, name, m_scope).isEmpty()) co_return QString();
     auto found = co_await find(name);
@@ -343,7 +343,7 @@ Task<QString> Attaching::question(QString name) {
 }
 
 Task<ToolResult> Attaching::run(QString name, std::optional<int> number, std::optional<QString> approved) {
-    if (task().refusedToAttach) {
+    if (task().letter.refusedToAttach) {
         throw Refusal("Not attached: the person already said no to attaching a file in this request. Do not "
                       "ask again; tell them nothing was attached or sent.");
     }
@@ -391,7 +391,7 @@ Task<ToolResult> Attaching::run(QString name, std::optional<int> number, std::op
                   "propose_send.";
     if (isShown) {
         unseen.erase(m_file.path);
-        task().attached[m_file.name()] = m_file.path;
+        task().letter.attached[m_file.name()] = m_file.path;
         text = "ATTACHED " + quoted(m_file.name()) + " ("
                + QLocale(QLocale::English).formattedDataSize(m_file.size, 0, QLocale::DataSizeSIFormat)
                + ") — it shows in what is being written.";

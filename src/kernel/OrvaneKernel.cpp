@@ -143,7 +143,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     scope->context.begin(asked.request, m_conversations.earlierRequests());
     scope->part<EarlierRuns>() = m_conversations.earlierRuns();
     scope->part<LeftOpen>() = m_conversations.leftOpen();
-    scope->part<ScreenTask>().chips = m_conversations.leftOpen().chips;
+    scope->part<ScreenTask>().letter.chips = m_conversations.leftOpen().chips;
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
@@ -154,7 +154,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
 
 std::map<QString, QString> OrvaneKernel::attachedFiles() const {
     auto request = m_request.lock();
-    return request ? request->part<ScreenTask>().attached : std::map<QString, QString>();
+    return request ? request->part<ScreenTask>().letter.attached : std::map<QString, QString>();
 }
 
 Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {

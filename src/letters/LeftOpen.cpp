@@ -34,7 +34,7 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
     }
     open.named.insert(context.named.begin(), context.named.end());
     open.aliases.insert(context.aliases.begin(), context.aliases.end());
-    open.chips.insert(task.chips.begin(), task.chips.end());
+    open.chips.insert(task.letter.chips.begin(), task.letter.chips.end());
     open.shownWithAddress.insert(task.shownWithAddress.begin(), task.shownWithAddress.end());
     for (const auto& text : context.read()) {
         if (!Text::isLongerThan(text, 200) && !RequestWords::emails(text).empty())

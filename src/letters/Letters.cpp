@@ -9,7 +9,7 @@ namespace orvane {
 
 static bool lacksFile(const RequestScope& scope) {
     const auto& state = scope->part<LetterState>();
-    return scope->part<ScreenTask>().attached.empty()
+    return scope->part<ScreenTask>().letter.attached.empty()
            && LetterRequest::fileFor(state.readers, scope->context.asked, scope->part<Understanding>(),
                                      state.otherHasFile);
 }
@@ -24,7 +24,8 @@ static bool wantsSent(const RequestScope& scope) {
 
 Task<std::optional<ToolCall>> Letters::letterStillToWrite(RequestScope scope, bool sent) {
     const auto& task = scope->part<ScreenTask>();
-    if (sent || task.wroteLetter || task.refusedToAttach || !wantsLetter(scope) || lacksFile(scope))
+    if (sent || task.letter.isWritten || task.letter.refusedToAttach || !wantsLetter(scope)
+        || lacksFile(scope))
         co_return std::nullopt;
     // Only the model can know whether that one is meant.
     bool isPersons = co_await m_email.isBegunByPerson(scope);
@@ -34,20 +35,20 @@ Task<std::optional<ToolCall>> Letters::letterStillToWrite(RequestScope scope, bo
 
 bool Letters::readyToShow(const RequestScope& scope, bool proposed, bool sent) {
     const auto& task = scope->part<ScreenTask>();
-    return !sent && !proposed && task.wroteLetter && !task.refusedToAttach && !lacksFile(scope)
+    return !sent && !proposed && task.letter.isWritten && !task.letter.refusedToAttach && !lacksFile(scope)
            && wantsSent(scope);
 }
 
 std::optional<QString> Letters::unfinished(const RequestScope& scope, bool proposed, bool sent) {
     const auto& task = scope->part<ScreenTask>();
-    if (sent || task.refusedToAttach) return {};
+    if (sent || task.letter.refusedToAttach) return {};
     if (lacksFile(scope)) {
         return "Not done yet: the person asked for a file to go with this email and none is attached. Call "
                "attach_file with the file's name as they said it — before write_email, which writes from "
                "what "
                "the file says.";
     }
-    if (!task.wroteLetter) {
+    if (!task.letter.isWritten) {
         if (proposed || !wantsLetter(scope)) return {};
         return "Not done yet: the person asked for this email to be written for them. Call write_email with "
                "what it is for and the facts they gave; it writes the subject and the message into the open "

@@ -23,7 +23,7 @@ Task<SnapshotPointer> OpenEmail::look(RequestScope scope) {
     co_return SnapshotPointer();
 }
 
-static OwnEmail::Letter letterOf(const RequestScope& scope) {
+static OwnEmail::Wanted letterOf(const RequestScope& scope) {
     const auto& state = scope->part<LetterState>();
     return {.readers = state.readers, .addresses = state.addresses, .text = state.written};
 }
@@ -33,7 +33,7 @@ Task<> OpenEmail::makeRoom(RequestScope scope) { co_await m_own.open(letterOf(sc
 Task<bool> OpenEmail::findsWritten(RequestScope scope) {
     auto now = co_await look(scope);
     auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
-    if (email) scope->part<ScreenTask>().writtenEmail = now->element(*email->send)->node;
+    if (email) scope->part<ScreenTask>().letter.sendButton = now->element(*email->send)->node;
     co_return email.has_value();
 }
 
@@ -107,7 +107,7 @@ static Theirs theirs(const ScreenSnapshot::Element& message, const ScreenSnapsho
     const auto& field = FieldWriter::fieldFor(message, look);
     auto text = field.value.value_or("").trimmed();
     std::vector<QString> own{scope->part<LetterState>().written};
-    for (const auto& one : task.begun) own.push_back(one.text);
+    for (const auto& one : task.letter.begun) own.push_back(one.text);
     for (const auto& one : own) {
         auto rest = one.trimmed().isEmpty() ? std::nullopt : textAfter(one, text);
         if (rest) return {*rest, false};
@@ -117,7 +117,7 @@ static Theirs theirs(const ScreenSnapshot::Element& message, const ScreenSnapsho
 
 Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, RequestScope scope) {
     auto& task = scope->part<ScreenTask>();
-    task.wroteLetter = false;
+    task.letter.isWritten = false;
     auto look = co_await m_own.open(letterOf(scope), scope);
     auto email = look ? OwnEmail::in(*look, letterOf(scope), scope) : std::nullopt;
     if (!email) {
@@ -162,12 +162,12 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
         auto old = keepsOld && there.isAll ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
         auto text = letter.message + (keepsOld && !there.isAll ? "\n\n" + there.text : "");
         written = co_await fill(*message, text, scope, old);
-        if (written) task.wroteLetter = co_await holds(*message, letter.message, scope);
+        if (written) task.letter.isWritten = co_await holds(*message, letter.message, scope);
     }
 
     auto text = "Subject: " + letter.subject + "\n\n" + letter.message;
     ToolResult result;
-    if (task.wroteLetter) {
+    if (task.letter.isWritten) {
         auto& state = scope->part<LetterState>();
         state.waiting.reset();
         state.written = letter.message;

@@ -15,7 +15,6 @@
 namespace orvane {
 
 using LetterTools::Brief;
-using LetterTools::Letter;
 
 // ---- What it is written from
 
@@ -67,7 +66,7 @@ Task<Brief> Letters::brief(JsonObject arguments, QString about, RequestScope sco
 
 // What goes with the letter is the sender's own.
 Task<> Letters::readAttached(Brief& brief, RequestScope scope) {
-    auto attached = scope->part<ScreenTask>().attached;
+    auto attached = scope->part<ScreenTask>().letter.attached;
     std::vector<QString> names;
     for (const auto& [name, path] : attached) {
         names.push_back(name);
@@ -85,7 +84,7 @@ Task<> Letters::readAttached(Brief& brief, RequestScope scope) {
 // ---- Writing
 
 // Written once more when it claims what the sender's documents do not show; what is then left of that is cut out.
-Task<Letter> Letters::compose(Brief brief, RequestScope scope) {
+Task<LetterTools::Letter> Letters::compose(Brief brief, RequestScope scope) {
     auto& clock = m_services.clock;
     auto& provider = m_services.provider;
     auto words = scope->context.asked;
@@ -119,7 +118,7 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
     const auto& state = scope->part<LetterState>();
     auto file = LetterRequest::fileFor(state.readers, scope->context.asked, scope->part<Understanding>(),
                                        state.otherHasFile);
-    if (task.refusedToAttach || !task.attached.empty() || !file) co_return std::nullopt;
+    if (task.letter.refusedToAttach || !task.letter.attached.empty() || !file) co_return std::nullopt;
     auto name = file->isEmpty() ? arguments.text("attachments") : *file;
     if (name.isEmpty()) {
         co_return "Not written yet: attach the file the person named first (attach_file) — the letter is "
@@ -177,12 +176,12 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
     auto& state = scope->part<LetterState>();
     if (LetterRequest::areOthers(readers, state.readers)) {
         auto& task = scope->part<ScreenTask>();
-        if (task.wroteLetter) task.otherLetters.push_back(state.written);
-        state = {.otherHasFile = state.otherHasFile || !task.attached.empty()};
-        task.attached.clear();
-        task.writtenEmail.reset();
-        task.letterWindow.reset();
-        task.wroteLetter = false;
+        if (task.letter.isWritten) task.letter.others.push_back(state.written);
+        state = {.otherHasFile = state.otherHasFile || !task.letter.attached.empty()};
+        task.letter.attached.clear();
+        task.letter.sendButton.reset();
+        task.ownWindow.reset();
+        task.letter.isWritten = false;
     }
     if (!readers.empty()) state.readers = readers;
     state.addresses = LetterRequest::addresses(state.readers, scope->context.asked);
@@ -202,7 +201,7 @@ static void returnToOpenOne(const QString& to, const RequestScope& scope) {
         return;
     state.readers = open.readers;
     state.written = open.letter;
-    scope->part<ScreenTask>().writtenEmail = open.email;
+    scope->part<ScreenTask>().letter.sendButton = open.email;
 }
 
 Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestScope scope) {
@@ -219,9 +218,9 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     auto readers = LetterRequest::readers(to, words);
     auto& state = scope->part<LetterState>();
     const auto& task = scope->part<ScreenTask>();
-    if (!task.attached.empty() && !LetterRequest::areOthers(readers, state.readers)
+    if (!task.letter.attached.empty() && !LetterRequest::areOthers(readers, state.readers)
         && allGo(LetterRequest::FileGoes::withAnother, readers, scope)) {
-        co_return ToolResult::failed("Not written yet: \"" + task.attached.begin()->first
+        co_return ToolResult::failed("Not written yet: \"" + task.letter.attached.begin()->first
                                      + "\" is on the open email, and the person named it with another "
                                        "letter. Write that one first.");
     }
@@ -234,12 +233,12 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
         if (Text::fold(answered).contains(Text::fold(*given))) given.reset();
     }
     if (given) {
-        Letter letter{subject.value_or(""), *given};
+        LetterTools::Letter letter{subject.value_or(""), *given};
         co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
     }
     if (!state.waiting) {
         // A file must not go onto the e-mail to somebody else.
-        if (!task.otherLetters.empty()) co_await m_email.makeRoom(scope);
+        if (!task.letter.others.empty()) co_await m_email.makeRoom(scope);
         auto refusal = co_await attachFirst(arguments, attachFile, scope);
         if (refusal) co_return ToolResult::failed(*refusal);
         auto from = co_await brief(arguments, about, scope);
@@ -252,7 +251,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
         }
     }
     auto result = co_await m_email.put(*state.waiting, OpenEmail::Author::orvane, scope);
-    bool leavesFileOut = task.attached.empty() && !state.otherHasFile
+    bool leavesFileOut = task.letter.attached.empty() && !state.otherHasFile
                          && allGo(LetterRequest::FileGoes::unclear, state.readers, scope);
     if (leavesFileOut) {
         result.output +=

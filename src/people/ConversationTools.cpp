@@ -144,7 +144,7 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
     } catch (const Error&) {
         co_return ToolResult::failed(failure);
     }
-    if (name == "email") scope->part<ScreenTask>().begun.push_back({to, arguments.text("text")});
+    if (name == "email") scope->part<ScreenTask>().letter.begun.push_back({to, arguments.text("text")});
     co_await turnTo(handlers.front(), before, computer, clock, scope);
     co_return ToolResult::ok(
         "OPENED " + name + " to " + to

@@ -107,7 +107,7 @@ std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const Scre
     auto emails = areas(look);
     std::erase_if(emails, [&](const ComposeArea& area) { return !isEmail(area, look); });
     auto isWritten = [&](const ComposeArea& area) {
-        return task.writtenEmail && look.element(*area.send)->node == *task.writtenEmail;
+        return task.letter.sendButton && look.element(*area.send)->node == *task.letter.sendButton;
     };
     auto hasKeyboard = [&](const ComposeArea& area) {
         return std::ranges::any_of(area.fields, [&](int field) {

@@ -144,7 +144,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
         texts.push_back(one.label());
         texts.push_back(one.value.value_or(""));
     }
-    for (const auto& [name, path] : task.attached) {
+    for (const auto& [name, path] : task.letter.attached) {
         auto shows = [&name = name](const QString& shown) { return ComposeReader::shows(name, shown); };
         auto listed = std::ranges::find_if(names, shows);
         if (listed != names.end()) {
@@ -403,7 +403,7 @@ void Form::readRecipientsShown(const Element& around) {
                 if (!isWrittenWithin(one, address)) m_recipients.push_back(address);
             }
         }
-        if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())
+        if (auto chip = m_task.letter.chips.find(one.label()); chip != m_task.letter.chips.end())
             m_recipients.push_back(chip->second);
     }
     for (int field : m_addressFields) readRow(*m_look.element(field));
@@ -449,7 +449,8 @@ void Form::readChip(int index, const QString& label, int& next) {
     const auto& one = *m_look.element(index);
     next = one.end;
     if (isEditable(one) || one.role == Role::popUpButton || one.role == Role::menuItem
-        || one.role == Role::menu || one.identifier == "file-field" || m_task.chips.contains(one.label()))
+        || one.role == Role::menu || one.identifier == "file-field"
+        || m_task.letter.chips.contains(one.label()))
         return;
     static const QRegularExpression row(R"(^\s*(?:to|tới|đến)\b\s*:?|\b(?:cc|bcc|người nhận)\b\s*:?)",
                                         QRegularExpression::CaseInsensitiveOption

@@ -14,7 +14,7 @@ namespace orvane {
 using ComposeReader::ComposeArea;
 using WebContent = ScreenSession::WebContent;
 
-using Letter = OwnEmail::Letter;
+using Wanted = OwnEmail::Wanted;
 
 // ---- Whose it is
 
@@ -23,7 +23,7 @@ static bool isSame(const QString& one, const QString& other) {
 }
 
 // Whether a recipient, as an e-mail has it, is one of those for whom the letter is.
-static bool isFor(const Letter& letter, const QString& recipient, const RequestScope& scope) {
+static bool isFor(const Wanted& letter, const QString& recipient, const RequestScope& scope) {
     if (!letter.addresses.empty() && recipient.contains('@'))
         return std::ranges::any_of(letter.addresses, [&](auto& one) { return isSame(one, recipient); });
     auto namesReader = [&](const QString& text) {
@@ -78,7 +78,7 @@ static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const 
 
 // Opened for this request, with what stands there.
 static bool isBegun(const OutboundDraft& draft, const ScreenTask& task) {
-    return std::ranges::any_of(task.begun, [&](const ScreenTask::Begun& one) {
+    return std::ranges::any_of(task.letter.begun, [&](const Letter::Begun& one) {
         bool isTo = std::ranges::any_of(draft.recipients, [&](auto& to) { return isSame(to, one.to); });
         auto body = ReadBack::normalized(ownText(draft.body, false));
         auto text = ReadBack::normalized(one.text);
@@ -100,7 +100,7 @@ static bool meansOpenOne(const QString& words) {
     return phrases.isIn(words);
 }
 
-std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter& letter,
+std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Wanted& letter,
                                         const RequestScope& scope) {
     const auto& task = scope->part<ScreenTask>();
     auto emails = ComposeReader::areas(look);
@@ -111,7 +111,8 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
         return ReadBack::normalized(draft.body).contains(ReadBack::normalized(letter.text));
     };
     for (const auto& email : emails) {
-        if (task.writtenEmail && look.element(*email.send)->node == *task.writtenEmail) return email;
+        if (task.letter.sendButton && look.element(*email.send)->node == *task.letter.sendButton)
+            return email;
     }
     if (auto found = std::ranges::find_if(emails, written); found != emails.end()) return *found;
     bool knowsReaders = !letter.readers.empty() || !letter.addresses.empty();
@@ -125,7 +126,7 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
                            });
         bool isFree = isMeant || isBlank(email, look, task) || isBegun(draft, task)
                       || ComposeReader::isContactForm(*email.send, look);
-        return isForOthers || !isFree || task.isOtherLetter(draft.body);
+        return isForOthers || !isFree || task.letter.isOther(draft.body);
     });
     auto hasKeyboard = [&](const ComposeArea& area) {
         return std::ranges::any_of(area.fields, [&](int field) {
@@ -189,8 +190,8 @@ void OwnEmail::keepTo(const ScreenSnapshot& look, const ComposeArea& email,
     auto& task = scope->part<ScreenTask>();
     auto window = look.elements.front().node.handle();
     std::erase(windows, window);
-    task.writtenEmail = look.element(*email.send)->node;
-    task.letterWindow = {window, std::move(windows)};
+    task.letter.sendButton = look.element(*email.send)->node;
+    task.ownWindow = {window, std::move(windows)};
 }
 
 // The buttons that send the e-mails of a window, and what each would send.
@@ -223,7 +224,7 @@ Task<bool> OwnEmail::press(Element button, RequestScope scope) {
     }
 }
 
-Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
+Task<SnapshotPointer> OwnEmail::open(Wanted letter, RequestScope scope) {
     auto& task = scope->part<ScreenTask>();
     auto first = co_await look(scope, WebContent::awaited);
     if (!first) co_return first;
@@ -253,7 +254,7 @@ Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
     auto isNew = [&](const ComposeArea& email, const ScreenSnapshot& now) {
         if (!ComposeReader::isEmail(email, now)) return false;
         auto draft = ComposeReader::draft(*email.send, now, SendKind::email, task);
-        return !task.isOtherLetter(draft.body) && std::ranges::none_of(before, [&](const auto& known) {
+        return !task.letter.isOther(draft.body) && std::ranges::none_of(before, [&](const auto& known) {
             bool isSame = known.first == now.element(*email.send)->node && !isBlank(email, now, task);
             return isSame || known.second == draft.fingerprint();
         });

@@ -14,7 +14,7 @@ class OwnEmail {
 public:
     OwnEmail(Clock& clock, ScreenSession& screen) : m_clock(clock), m_screen(screen) {}
 
-    struct Letter {
+    struct Wanted {
         // For whom it is, in the words of the person; empty where nobody said. And their addresses, where they gave any.
         std::set<QString> readers;
         std::vector<QString> addresses;
@@ -28,13 +28,13 @@ public:
     static bool goesOn(const QString& subject);
 
     // The one in a window; nothing when all that are there are the person's.
-    static std::optional<ComposeReader::ComposeArea> in(const ScreenSnapshot& look, const Letter& letter,
+    static std::optional<ComposeReader::ComposeArea> in(const ScreenSnapshot& look, const Wanted& letter,
                                                         const RequestScope& scope);
     // The person began one that the window shows, if only by saying to whom it goes.
     static bool isBegunByPerson(const ScreenSnapshot& look, const RequestScope& scope);
     // A look at the window that has it, opened where there was none; nothing when none came. From then on looks keep to that
     // window.
-    Task<SnapshotPointer> open(Letter letter, RequestScope scope);
+    Task<SnapshotPointer> open(Wanted letter, RequestScope scope);
 
 private:
     using Element = ScreenSnapshot::Element;

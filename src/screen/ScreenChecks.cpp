@@ -133,7 +133,7 @@ Task<std::optional<QString>> ScreenChecks::chip(Element field, QString text, Sna
     auto index = look->index(field.node);
     if (!index) co_return std::nullopt;
     auto near = besideField(*look->element(*index), *look);
-    auto& chips = scope->part<ScreenTask>().chips;
+    auto& chips = scope->part<ScreenTask>().letter.chips;
     auto isNew = [&](const Element* one) { return !before->index(one->node); };
     auto isKnown = [&](const Element* one) {
         auto known = chips.find(one->label());

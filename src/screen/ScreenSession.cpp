@@ -380,7 +380,7 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     auto windows = co_await m_computer.accessibility.windows(app.pid);
     throwIfStopped(scope.stop);
     if (windows.empty()) throw ScreenFailure(ScreenFailure::Kind::noWindow);
-    const auto& letter = scope->part<ScreenTask>().letterWindow;
+    const auto& letter = scope->part<ScreenTask>().ownWindow;
     if (letter && std::ranges::count(windows, letter->window)) {
         // A question that came since then goes first.
         co_return *std::ranges::find_if(

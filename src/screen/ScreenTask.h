@@ -5,7 +5,7 @@
 #pragma once
 
 #include "platform/Apps.h"
-#include "screen/ReadBack.h"
+#include "screen/Letter.h"
 #include "screen/ScreenSnapshot.h"
 
 #include <map>
@@ -73,51 +73,19 @@ struct ScreenTask {
     // A cell of a sheet is being written: LibreOffice says of none that it has the keyboard then.
     bool writesCell = false;
 
-    // The e-mails that were opened with a recipient and a text.
-    struct Begun {
-        QString to;
-        QString text;
-    };
-    std::vector<Begun> begun;
-
-    // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
-    std::map<QString, QString> chips;
-
     // What was last seen in the fields of web pages, by their sites and labels.
     std::map<std::pair<QString, QString>, QString> writtenOnPages;
 
-    // The Send button of the e-mail into which a letter is written for this request, and whether the letter stands there.
-    std::optional<UINode> writtenEmail;
-    bool wroteLetter = false;
-    // The texts of letters to others of this request, each in an e-mail of its own, which no other letter may replace.
-    std::vector<QString> otherLetters;
-    bool isOtherLetter(const QString& body) const {
-        return std::any_of(otherLetters.begin(), otherLetters.end(),
-                           [text = ReadBack::normalized(body)](const QString& other) {
-                               return text.contains(ReadBack::normalized(other));
-                           });
-    }
-    // Its window, or that of a page opened beside one of the person, and those that were there before: looks keep to it,
-    // whatever the person has in front meanwhile.
-    struct LetterWindow {
+    // The letter that this request writes.
+    Letter letter;
+
+    // The window of its own in which the request works, a letter's or a page's, and those that were there before: looks keep to
+    // it, whatever the person has in front meanwhile.
+    struct OwnWindow {
         ElementHandle window;
         std::vector<ElementHandle> others;
     };
-    std::optional<LetterWindow> letterWindow;
-
-    // The files attached for this request: their paths by their names. And whether the person refused to pick one.
-    std::map<QString, QString> attached;
-    bool refusedToAttach = false;
-
-    // The draft that the person is shown, or was last: only this one may go out.
-    struct PreparedSend {
-        QString fingerprint;
-        ScreenSnapshot::Element control;
-        QString site;
-        // The stamps of the attached files, by their paths: some apps read them only when they send.
-        std::map<QString, QString> files;
-    };
-    std::optional<PreparedSend> prepared;
+    std::optional<OwnWindow> ownWindow;
 
     // Apps that show a window and tell nothing of it: nobody waits for that twice.
     std::set<int> silent;

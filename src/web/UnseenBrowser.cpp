@@ -111,14 +111,14 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
         if (isThere || opened == all.end()) continue;
         auto page = co_await newWindow(running, before, opened->title);
         if (!page) continue;
-        scope->part<ScreenTask>().letterWindow = std::move(page);
+        scope->part<ScreenTask>().ownWindow = std::move(page);
         isThere = true;
         deadline = m_clock.steady() + 1s;
     }
 }
 
 // A browser that nobody has looked at tells of none of its windows at first, and then of all.
-Task<std::optional<ScreenTask::LetterWindow>>
+Task<std::optional<ScreenTask::OwnWindow>>
 UnseenBrowser::newWindow(App browser, std::vector<ElementHandle> before, QString title) {
     auto& port = m_computer.accessibility;
     auto others = co_await port.windows(browser.pid);
@@ -130,7 +130,7 @@ UnseenBrowser::newWindow(App browser, std::vector<ElementHandle> before, QString
     }
     if (!found) co_return std::nullopt;
     std::erase(others, *found);
-    co_return ScreenTask::LetterWindow{*found, std::move(others)};
+    co_return ScreenTask::OwnWindow{*found, std::move(others)};
 }
 
 // Works in the browser once it shows a window. A first start takes many seconds; one that has ended by then, or never came,

@@ -19,8 +19,8 @@ public:
 private:
     Task<bool> isOpened(QUrl url, InstalledApp browser, RequestScope scope);
     Task<> openBeside(QUrl url, InstalledApp browser, App running, RequestScope scope);
-    Task<std::optional<ScreenTask::LetterWindow>> newWindow(App browser, std::vector<ElementHandle> before,
-                                                            QString title);
+    Task<std::optional<ScreenTask::OwnWindow>> newWindow(App browser, std::vector<ElementHandle> before,
+                                                         QString title);
     enum class State { showsWindow, isStarting, hasEnded };
     Task<State> workIn(InstalledApp browser, RequestScope scope);
 

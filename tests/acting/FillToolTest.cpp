@@ -184,7 +184,7 @@ TEST_F(FillToolTest, AnAddressThatBecomesANameIsFilled) {
     EXPECT_EQ(sentence(fill("To", "lan@example.com")),
               "Filled [2]: the field turned it into \"Lan Phạm\" beside it. Go on with the next field.");
     EXPECT_EQ(row.size(), 2u) << "typed once";
-    EXPECT_EQ(scope->part<ScreenTask>().chips.at("Lan Phạm"), "lan@example.com");
+    EXPECT_EQ(scope->part<ScreenTask>().letter.chips.at("Lan Phạm"), "lan@example.com");
 }
 
 TEST_F(FillToolTest, WhatIsNotWrittenWhere) {

@@ -115,7 +115,7 @@ TEST_F(SendToolTest, AFileThatIsNoLongerTheOneApprovedStaysHere) {
         Files::write(path, "a plan");
         QFile::remove(link);
         QFile::link(path, link);
-        scope->part<ScreenTask>().attached = {{"plan.txt", path}, {"link.txt", link}};
+        scope->part<ScreenTask>().letter.attached = {{"plan.txt", path}, {"link.txt", link}};
         open("Lan Phạm");
         write("See you at 5");
         onApproval = change;
@@ -170,7 +170,8 @@ TEST_F(SendToolTest, WhatThePersonIsNotShown) {
          "\"Minh Trần\", which is not someone they named"},
         {"Hello", [&] { understanding.exactText = "See you at 5"; }, "is not what the message body holds"},
         {"Hello", [&] { understanding.files = {{.name = "CV", .attach = true}}; }, "none was attached"},
-        {"Hello", [this] { scope->part<ScreenTask>().refusedToAttach = true; }, "they cancelled attaching"},
+        {"Hello", [this] { scope->part<ScreenTask>().letter.refusedToAttach = true; },
+         "they cancelled attaching"},
         {"Hello", [this] { app["History"].title = "@shop_bot"; }, "appears to be a bot account"},
     };
     for (const auto& test : cases) {
@@ -181,7 +182,7 @@ TEST_F(SendToolTest, WhatThePersonIsNotShown) {
         look();
         auto result = call("propose_send");
         EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.toStdString();
-        scope->part<ScreenTask>().refusedToAttach = false;
+        scope->part<ScreenTask>().letter.refusedToAttach = false;
     }
     EXPECT_TRUE(sent.empty());
 }

@@ -79,7 +79,7 @@ protected:
     }
 
     std::string attach(const QString& name) { return call(tool, {{"name", name}}).toStdString(); }
-    const std::map<QString, QString>& attached() { return scope->part<ScreenTask>().attached; }
+    const std::map<QString, QString>& attached() { return scope->part<ScreenTask>().letter.attached; }
 
     TemporaryFolder home;
     PersonFolders folders = [this] {
@@ -255,7 +255,7 @@ TEST_F(AttachToolTest, TheFileGoesOntoTheLetterThatWasOpenedForIt) {
     scope->part<Understanding>().writesForPerson = true;
     scope->context.named = {"Lan"};
     scope->context.noteOwnData("Phạm Lan, pham@example.com");
-    scope->part<ScreenTask>().begun = {{"pham@example.com", "Dear Lan, here it is."}};
+    scope->part<ScreenTask>().letter.begun = {{"pham@example.com", "Dear Lan, here it is."}};
     EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED"));
     EXPECT_EQ(opened, 0);
 }
@@ -291,7 +291,7 @@ TEST_F(AttachToolTest, AStopClosesTheDialogAndIsNoRefusal) {
     scope = scope.with(second.get_token());
     choice.present = [&](const FileChoice::Question&) { second.request_stop(); };
     EXPECT_THROW(attach("budget report"), Cancelled);
-    EXPECT_FALSE(scope->part<ScreenTask>().refusedToAttach);
+    EXPECT_FALSE(scope->part<ScreenTask>().letter.refusedToAttach);
 }
 
 TEST_F(AttachToolTest, OnlyWhatThePersonNamesAndPicks) {
@@ -311,7 +311,7 @@ TEST_F(AttachToolTest, OnlyWhatThePersonNamesAndPicks) {
     EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED \"Budget report 2.pdf\""));
 
     choice.present = [&](const FileChoice::Question& question) { choice.decline(question.id); };
-    scope->part<ScreenTask>().attached.clear();
+    scope->part<ScreenTask>().letter.attached.clear();
     EXPECT_THAT(attach("budget report"), HasSubstr("the person cancelled the choice of 2 files"));
     EXPECT_THAT(attach("wedding.png"), HasSubstr("the person already said no"));
 }

@@ -20,7 +20,7 @@ static Task<std::optional<Understanding::Material>> readCV(QString path) {
 static Task<ToolResult> attach(JsonObject arguments, RequestScope scope) {
     auto name = *arguments["name"].stringValue();
     if (name != "my CV") co_return ToolResult::failed("There is no " + name + ".");
-    scope->part<ScreenTask>().attached["CV.pdf"] = "/home/lan/CV.pdf";
+    scope->part<ScreenTask>().letter.attached["CV.pdf"] = "/home/lan/CV.pdf";
     co_return ToolResult::ok("ATTACHED CV.pdf");
 }
 
@@ -249,7 +249,7 @@ TEST_F(WriteEmailTest, goesIntoTheOneThatWasOpenedForIt) {
     mail["Subject"].value = "Friday";
     mail["Body"].value = "I want Friday off.";
     ask("Write Lan that I want Friday off", {.wasRead = true, .recipients = {"Lan"}});
-    scope->part<ScreenTask>().begun = {{"lan@example.com", "I want Friday off."}};
+    scope->part<ScreenTask>().letter.begun = {{"lan@example.com", "I want Friday off."}};
     replies(letter);
     EXPECT_TRUE(write().succeeded());
     EXPECT_EQ(forms(), 1u);
@@ -298,18 +298,18 @@ TEST_F(WriteEmailTest, attachesAFileToTheLetterItWasNamedWith) {
                        .recipients = {"Lan", "Minh"},
                        .needs = std::set{Need::letter}};
     ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
-    scope->part<ScreenTask>().attached["CV.pdf"] = "/home/lan/CV.pdf";
+    scope->part<ScreenTask>().letter.attached["CV.pdf"] = "/home/lan/CV.pdf";
     EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).output.contains("Write that one first"));
 
     ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
     replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
     EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).succeeded());
-    EXPECT_TRUE(scope->part<ScreenTask>().attached.empty());
+    EXPECT_TRUE(scope->part<ScreenTask>().letter.attached.empty());
 
     replies("Subject: Job\n\nDear Minh,\n\nI want the job.\n\nTran Lan");
     replies(R"({"unsupported": []})");
     EXPECT_TRUE(write({{"about", "the job"}, {"to", "Minh"}}).succeeded());
-    EXPECT_EQ(scope->part<ScreenTask>().attached.size(), 1u);
+    EXPECT_EQ(scope->part<ScreenTask>().letter.attached.size(), 1u);
 
     ask("Write to Lan that I am late. Write to Minh that I want the job. Attach my CV.", read);
     replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
@@ -443,7 +443,7 @@ TEST_F(WriteEmailTest, isOnlyWantedWhereOneWasAskedFor) {
         EXPECT_EQ(letters.unfinished(scope, false, false).has_value(), test.isWanted) << test.words;
         EXPECT_FALSE(letters.unfinished(scope, false, true)) << "it went";
     }
-    scope->part<ScreenTask>().refusedToAttach = true;
+    scope->part<ScreenTask>().letter.refusedToAttach = true;
     EXPECT_FALSE(stillToWrite());
     EXPECT_FALSE(letters.unfinished(scope, false, false));
 }

@@ -97,7 +97,7 @@ TEST_F(ComposeReaderTest, KeepsToTheFormOfTheButton) {
 }
 
 TEST_F(ComposeReaderTest, ReadsALetterWhoseRowsStandInAToolbar) {
-    scope->part<ScreenTask>().chips["Lan Phạm"] = "lan@example.com";
+    scope->part<ScreenTask>().letter.chips["Lan Phạm"] = "lan@example.com";
     show({{.role = Role::toolbar, .children = {{.role = Role::button, .title = "Send"}}},
           {.role = Role::toolbar,
            .children =
