@@ -1,4 +1,4 @@
-# The models that find a hand in a picture, in the folder HAND_MODELS. setup/hand-models fetches them, once a machine.
+# HAND_MODELS: the folder with the models that find a hand in a picture. setup/hand-models fetches them once per machine.
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/hand-models)
 execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/hand-models"

@@ -1,7 +1,7 @@
-# llama.cpp, which runs the language models, as the target `model-runtime`. A copy on the system or in
-# CMAKE_PREFIX_PATH is taken when it is complete; else setup/model-runtime builds one, once a machine.
+# llama.cpp, which runs the language models, as the target `model-runtime`. Uses a complete copy on the system or in
+# CMAKE_PREFIX_PATH. Otherwise setup/model-runtime builds one, once per machine.
 
-# CMake may run again with another HOME. What lies in the cache of the first one is not built again for that.
+# CMake may run again with another HOME. Reuse the runtime in the first cache instead of building it again.
 if(llama_DIR MATCHES "^(.+)/orvane/llama\\.cpp-")
     set(ENV{XDG_CACHE_HOME} "${CMAKE_MATCH_1}")
 endif()
@@ -11,7 +11,7 @@ find_path(system_model_runtime llama-common/jinja/runtime.h NO_CACHE)
 if(NOT system_model_runtime)
     execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/model-runtime"
         OUTPUT_VARIABLE built_model_runtime OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
-    # The copy of an earlier version must not stay in the cache.
+    # Replace an earlier version in CMake's cache.
     set(llama_DIR "${built_model_runtime}/lib/cmake/llama" CACHE PATH "" FORCE)
     set(ggml_DIR "${built_model_runtime}/lib/cmake/ggml" CACHE PATH "" FORCE)
     unset(llama_LIBRARY CACHE)
@@ -27,9 +27,9 @@ file(GLOB kernels "${LLAMA_BIN_DIR}/*.so")
 set(backends "${LLAMA_BIN_DIR}")
 orvane_brings(backends ${kernels})
 if(graphics_module AND ORVANE_PACKAGE)
-    # It asks for the runtime under this name.
+    # The graphics module loads the runtime under this name.
     file(CREATE_LINK ../libggml-base.so.0 "${CMAKE_BINARY_DIR}/libggml-base.so" SYMBOLIC)
-    # It comes with names that only its makers need.
+    # Remove the symbols that only its developers need.
     file(COPY "${graphics_module}" DESTINATION "${CMAKE_BINARY_DIR}/brought")
     set(graphics_module "${CMAKE_BINARY_DIR}/brought/libggml-vulkan.so")
     execute_process(COMMAND "${CMAKE_STRIP}" --strip-unneeded "${graphics_module}" COMMAND_ERROR_IS_FATAL ANY)
@@ -40,8 +40,8 @@ endif()
 add_library(model-runtime INTERFACE)
 target_link_libraries(model-runtime INTERFACE llama "${llama_common_library}" "${mtmd_library}")
 target_include_directories(model-runtime SYSTEM INTERFACE "${LLAMA_INCLUDE_DIR}" "${LLAMA_INCLUDE_DIR}/llama-common")
-# Which runtime it is, where the kernels for each kind of processor lie, what drives graphics processors (empty where it
-# is missing), and vocabularies for tests.
+# The runtime's version, the folder with the kernels for each processor, the module for graphics processors (may be empty),
+# and vocabularies for tests.
 target_compile_definitions(model-runtime INTERFACE
     MODEL_RUNTIME_BUILD="${LLAMA_VERSION}-${LLAMA_BUILD_COMMIT}"
     MODEL_RUNTIME_BACKENDS="${backends}"

@@ -1,10 +1,10 @@
-# The Debian package, which setup/release makes. All of Orvane lies in one folder there, with what its programs look for by
-# its place.
+# The Debian package, which setup/release makes. All of Orvane is in one folder there, so that programs find their files
+# relative to themselves.
 
 option(ORVANE_PACKAGE "Build for the Debian package: the programs find their parts only once it is installed" OFF)
 set(installed_orvane lib/orvane)
 
-# orvane_brings(VARIABLE FILES...): the package brings these files, in a folder that VARIABLE then names. Else it stays.
+# orvane_brings(VARIABLE FILES...): adds the files to the package, and sets VARIABLE to their folder there.
 function(orvane_brings variable)
     if(ORVANE_PACKAGE)
         string(TOLOWER "${installed_orvane}/${variable}" folder)
@@ -13,7 +13,7 @@ function(orvane_brings variable)
     endif()
 endfunction()
 
-# orvane_package(): once all programs are known.
+# orvane_package(): call this after all programs are defined.
 function(orvane_package)
     if(NOT ORVANE_PACKAGE)
         return()
@@ -50,22 +50,22 @@ function(orvane_package)
     endforeach()
     add_custom_target(pictures ALL DEPENDS ${pictures})
 
-    # Debian 13 has another version of it.
+    # Debian 13 has another version of XNNPACK, so the package brings this one.
     find_library(xnnpack XNNPACK REQUIRED NO_CACHE)
     file(REAL_PATH "${xnnpack}" xnnpack)
     file(COPY "${xnnpack}" DESTINATION "${CMAKE_BINARY_DIR}/brought")
     install(FILES "${xnnpack}" DESTINATION "${installed_orvane}")
 
-    # Libraries are found by themselves. What Orvane starts or loads stands in the list of what it needs, among what only
-    # a build needs.
+    # Debian's tools find the libraries. The programs that Orvane starts are in setup/packages.txt, beside packages that
+    # only a build needs.
     file(STRINGS "${CMAKE_SOURCE_DIR}/setup/packages.txt" needed)
     list(FILTER needed EXCLUDE REGEX "-dev$|^(cmake|g\\+\\+|git|libwayland-bin|ninja-build|pkg-config|wayland-protocols)$")
-    # The first that binds what is held open; Debian 12 has one among its security updates.
+    # The first version that can bind open files. Debian 12 has it among its security updates.
     list(TRANSFORM needed REPLACE "^bubblewrap$" "bubblewrap (>= 0.10)")
     list(JOIN needed ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${LLAMA_LIB_DIR}" "${CMAKE_BINARY_DIR}/brought")
-    # The ledger's checker reads the key from the keychain with them.
+    # The ledger's checker uses them to read the key from the keychain.
     set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "python3, libsecret-tools")
     set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA "${about}/postinst" "${about}/postrm")
     set(CPACK_DEBIAN_PACKAGE_CONTROL_STRICT_PERMISSION ON)
@@ -74,7 +74,7 @@ function(orvane_package)
     set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
     set(CPACK_GENERATOR DEB)
     set(CPACK_PACKAGE_NAME orvane)
-    # Whoever releases it is found where the feed lies.
+    # The contact address is at the host of the update feed.
     string(REGEX REPLACE "^https://([^/:]+).*" "Orvane <orvane@\\1>" CPACK_PACKAGE_CONTACT "${ORVANE_UPDATE_FEED}")
     set(CPACK_DEBIAN_PACKAGE_DESCRIPTION "Desktop assistant that keeps its model, voice and memory on your computer
 You type, speak, or point with your hand at the camera. Orvane answers, and

@@ -1,5 +1,5 @@
-# whisper.cpp, which recognises speech, as the target `speech-runtime`: over the ggml of the model runtime, so that both
-# run in one process. setup/speech-runtime builds it, once a machine.
+# whisper.cpp, which recognises speech, as the target `speech-runtime`. It uses the model runtime's ggml, so that both run
+# in one process. setup/speech-runtime builds it once per machine.
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/speech-runtime setup/speech-runtime.patch)
 execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/speech-runtime" "${ggml_DIR}"

@@ -5,7 +5,7 @@
 
 namespace orvane::AgentEvent {
 
-// For what has no category of its own.
+// The text for a failure whose reason fits no category. Absent: use the reason.
 static std::optional<QString> inShort(const Failed& failed, AppLanguage language) {
     bool vietnamese = language == AppLanguage::vi;
     switch (failed.kind) {

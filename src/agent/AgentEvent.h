@@ -1,4 +1,4 @@
-// What the agent loop reports while it works on a request; the chat, the island and the voice live on it.
+// The agent loop's reports while it works on a request. The chat, the island and the voice follow them.
 //
 //     if (auto* started = std::get_if<AgentEvent::ToolStarted>(&event)) show(started->call);
 #pragma once
@@ -12,16 +12,16 @@
 
 namespace orvane::AgentEvent {
 
-// A remark of the loop, neither answer nor failure.
+// A remark of the loop. It is neither an answer nor a failure.
 struct Thinking {
     QString text;
     bool operator==(const Thinking&) const = default;
 };
 struct AwaitingApproval {
     ToolCall call;
-    // The approval queue's name for it: whoever approves or denies says which one.
+    // The call's id in the approval queue, needed to approve or deny it.
     QUuid approval;
-    // What the person is given to read it: no approval counts before.
+    // The time until an approval counts, so that the person can read the call.
     Duration readyIn{0};
     ToolPointer tool;
     bool operator==(const AwaitingApproval&) const = default;
@@ -32,7 +32,7 @@ struct ToolStarted {
     bool operator==(const ToolStarted&) const = default;
 };
 using ToolFinished = ToolRun;
-// The final answer as far as the model has written it.
+// The final answer as far as it is written.
 struct AnswerDraft {
     QString text;
     bool operator==(const AnswerDraft&) const = default;
@@ -40,32 +40,32 @@ struct AnswerDraft {
 // The last event of a request is an Answer or a Failed.
 struct Answer {
     QString text;
-    // It is a question to the person. Sources and hints may stand below it.
+    // The answer asks the person something. Sources and hints may follow the question.
     bool asksBack = SpokenText::asksBack(text);
-    // The steps stand open beside it, also where there are none.
+    // The steps are shown open beside the answer, even if there are none.
     bool showsSteps = false;
     bool operator==(const Answer&) const = default;
 };
 struct Failed {
     enum class Kind {
         other,
-        // Nobody has to be told, as whoever stopped the request knows.
+        // Needs no message, because somebody stopped the request on purpose.
         stopped,
-        // The model gave none that could be used.
+        // The model gave no usable answer.
         noAnswer,
-        // It went in circles, or ran out of steps.
+        // The model went in circles or ran out of steps.
         noProgress,
         // A fault of our own.
         broken,
     };
 
-    // As developers read it; `forPeople` is what a person is shown. How to go on may stand below it, behind an empty
-    // line and in the person's own language.
+    // The reason for developers; `forPeople` gives the person's text. After an empty line, advice in the person's language
+    // may follow.
     QString reason;
     Kind kind = Kind::other;
-    // A button that sends was pressed before, and nothing showed whether it went: the last word says so.
+    // A send button was pressed before, and nothing confirmed the send. The last message says so.
     bool pressedSend = false;
-    // Where it got stuck: the last step, as people read of it, and whether that one worked. Empty where there was none.
+    // Where the request got stuck: the title of the last step, and whether it worked. Empty when there was no step.
     QString step = {};
     bool stepWorked = false;
 
@@ -73,9 +73,9 @@ struct Failed {
     bool operator==(const Failed&) const = default;
 };
 QString forPeople(const Failed& failed, AppLanguage language);
-// As a line of the conversation.
+// The failure as a line of the conversation.
 QString chatLine(const Failed& failed, AppLanguage language);
-// A line about work outside the loop, in the person's language.
+// A line in the person's language about work outside the loop.
 struct Progress {
     QString text;
     bool operator==(const Progress&) const = default;

@@ -32,7 +32,7 @@ constexpr Duration longestStep = 120s;
 constexpr int longestCall = 512;
 constexpr auto planRemark = "(steps of the plan are not done)";
 
-// The answer in the arguments of a "final_answer", under whatever key the model put it.
+// The answer in the arguments of a "final_answer", whatever key the model chose.
 QString answerIn(const JsonObject& arguments) {
     for (auto* key : {"text", "answer", "content", "response", "message"}) {
         auto text = arguments[key].stringValue();
@@ -41,13 +41,13 @@ QString answerIn(const JsonObject& arguments) {
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }
 
-// Not "[2, 3, 5]", which anybody can read.
+// Raw data with objects. "[2, 3, 5]" does not count, because anybody can read it.
 bool isJson(const QString& answer) {
     auto value = ToolCallParser::decode(answer.trimmed());
     return value && (value->object() || (value->array() && answer.contains('{')));
 }
 
-// The language of a text of some words; names and foreign words leave it open.
+// The language of a text. Absent if it only has names and foreign words.
 std::optional<AppLanguage> languageOf(const QString& text) {
     static const QRegularExpression english(
         R"(\b(?:the|an?|is|are|was|not|no|and|of|in|on|at|for|with|has|have|you|your|it|off)\b)",
@@ -60,7 +60,7 @@ std::optional<AppLanguage> languageOf(const QString& text) {
     return accented == 0 && text.contains(english) ? std::optional(AppLanguage::en) : std::nullopt;
 }
 
-// A preparation that breaks down refuses the call, and says why.
+// If a preparation throws, the call is refused with that reason.
 Task<Tool::Preparation> prepared(ToolPointer tool, JsonObject arguments, RequestScope scope) {
     try {
         co_return co_await tool->prepare(std::move(arguments), std::move(scope));
@@ -82,7 +82,7 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_shown(m_goal.focus),
       m_deeds(m_scope->part<Deeds>()) {}
 
-// Whatever happens, the request has one last event.
+// Every request ends with exactly one last event.
 Task<> AgentLoop::run() {
     AgentEvent::Event last;
     try {
@@ -104,7 +104,7 @@ Task<> AgentLoop::run() {
 }
 
 Task<AgentEvent::Event> AgentLoop::work() {
-    // A step of the plan is reported in its place among the other events.
+    // Plan steps are reported in order among the other events.
     m_scope->part<TaskPlan>().onProgress = [events = m_events](const QString& text) {
         events.send(AgentEvent::Progress{text});
     };
@@ -127,7 +127,7 @@ Task<AgentEvent::Event> AgentLoop::work() {
                                  FailureKind::noProgress};
 }
 
-// The last one is left for the answer, whether the steps run out or, on a slow computer, the time.
+// The last step is reserved for the answer, whether the steps run out or, on a slow computer, the time.
 void AgentLoop::beginStep() {
     bool wasLast = m_isLastStep;
     m_isLastStep = m_mustAnswer || m_step >= m_goal.budget.maxSteps - 1
@@ -137,7 +137,7 @@ void AgentLoop::beginStep() {
         Message::user("This is your last step. Call final_answer now and say what was done."));
 }
 
-// The model says what to do next, and it is done.
+// The model chooses the next call, and the loop carries it out.
 Task<AgentLoop::Ending> AgentLoop::takeStep() {
     Reply reply;
     try {
@@ -168,7 +168,7 @@ AgentEvent::Failed AgentLoop::outOfTime() const {
     return {"Ran out of time after " + QString::number(m_step) + " steps."};
 }
 
-// The prompt is the first message; it changes only with the tools that are shown.
+// The prompt is the first message. It changes only when other tools are shown.
 void AgentLoop::writePrompt() {
     m_prompt = LoopPrompt::write(m_services.tools, m_goal.ceiling, m_shown, m_goal.language,
                                  m_services.creators, m_scope);
@@ -190,10 +190,10 @@ AgentLoop::Ending AgentLoop::sendBack(const Reply& reply, const QString& message
 
 // ---- The model's turn
 
-// A DeadlineExceeded when the model takes longer than a step may.
+// Throws DeadlineExceeded when the model takes longer than a step may.
 Task<AgentLoop::Reply> AgentLoop::askModel() {
     auto interval = OrvaneLog::model.interval("model.step");
-    // The model's own count may differ a little.
+    // Leave a margin, because the model's own count may differ a little.
     int room = (m_services.contextTokens - m_services.longestAnswer) * 19 / 20;
     ConversationLength::fit(m_history, m_request, room, *m_services.provider.measure());
     auto& clock = m_services.clock;
@@ -234,13 +234,12 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     m_longestReply = std::max(m_longestReply, leftBefore - timeLeft());
     m_wasCut = written.wasCut;
     m_repeatsItself = written.repeatsItself;
-    // By now the model is there, and counts for itself.
+    // The model is loaded by now and can count tokens itself.
     m_scope->part<ReadingRoom>() = m_services.readingRoom();
     co_return ReplyCleaner::withoutThinking(written.text);
 }
 
-// What the model may reply: any call, but on the last step the answer alone, and never at once again what has just got
-// nowhere.
+// The schema of the reply: any call, but on the last step only the answer, and never the tool that has just got nowhere.
 std::optional<QString> AgentLoop::replySchema() {
     auto deadEnd = std::exchange(m_deadEnd, QString());
     if (m_step > 0 && isLastStep()) return ToolCallGrammar::schema({}, true);
@@ -250,7 +249,7 @@ std::optional<QString> AgentLoop::replySchema() {
     return ToolCallGrammar::schema(tools, true);
 }
 
-// The tools that write a text somewhere, which may be long.
+// The tools that write a text somewhere. Such a text may be long.
 std::set<QString> AgentLoop::longCalls() const {
     std::set<QString> names;
     for (const auto& tool : m_services.tools.tools(m_goal.ceiling, m_shown, m_scope)) {
@@ -264,9 +263,9 @@ std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
     auto call = ToolCallParser::parse(reply);
     if (!call) call = ToolCallParser::cutOffAnswer(reply);
     if (!call) return {};
-    // Some write the call that they mean into the answer.
+    // Some models write the intended call into the answer.
     auto answer = call->name == ToolCallGrammar::finalAnswer().name ? answerIn(call->arguments) : QString();
-    // "set_alarm {…}" too.
+    // "set_alarm {…}" is also such a call.
     static const QRegularExpression named(R"(^\s*(\w+)\s*\(?(\{.*\})\)?\s*$)",
                                           QRegularExpression::DotMatchesEverythingOption);
     if (auto found = named.match(answer); found.hasMatch() && m_services.tools.tool(found.captured(1)))
@@ -281,7 +280,7 @@ std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
     return m_services.tools.coerced(std::move(*call));
 }
 
-// It stands in what the model was given: a file that holds a call makes none.
+// Whether the text occurs in what the model was given: a call in a file must not be run.
 bool AgentLoop::isQuoted(const QString& text) const {
     auto plain = [](const QString& text) { return Text::joined(Text::words(text), " "); };
     auto words = plain(text);
@@ -291,7 +290,7 @@ bool AgentLoop::isQuoted(const QString& text) const {
               });
 }
 
-// What is written must be whole: half a letter in the person's file would look like all of it.
+// Only whole texts may be written. The person would take half a letter in their file for all of it.
 AgentLoop::Ending AgentLoop::refuseCutCall(const Reply& reply, const ToolCall& call) {
     if (++m_cutCalls > 2)
         return AgentEvent::Failed{"The text of " + call.name + " is longer than the model can write at once.",
@@ -304,7 +303,7 @@ AgentLoop::Ending AgentLoop::refuseCutCall(const Reply& reply, const ToolCall& c
     return {};
 }
 
-// Prose is no call. Once it is asked for properly; should that fail as well, the prose was the answer.
+// Prose is no call. Ask once for a proper one. If that fails too, the prose was the answer.
 AgentLoop::Ending AgentLoop::askForValidJson(const Reply& reply) {
     if (!reply.isEmpty()) say(reply);
     if (m_lastProse) return AgentEvent::Answer{*m_lastProse};
@@ -321,10 +320,10 @@ AgentLoop::Ending AgentLoop::askForValidJson(const Reply& reply) {
 
 // ---- A tool's turn
 
-// Whatever keeps a call from being made, the model reads it as the call's result and can go on in another way.
+// If a call cannot be made, the model reads the reason as its result and can try another way.
 Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     m_lastProse.reset();
-    // A reply that no grammar held can name a tool that was not shown.
+    // Without a grammar, a reply can name a tool that was not shown.
     if (m_shown && !m_shown->contains(call.name) && m_services.tools.tool(call.name)) {
         co_return co_await refuse(
             reply, call,
@@ -361,7 +360,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
-    // A model that asks for the same thing again and again is told so once, then stopped.
+    // A model that repeats a call is warned once, then stopped.
     int times = m_repeats.count(call, !tool->nature.changesSomething);
     int limit = tool->nature.mostRepeats;
     if (times > limit) {
@@ -384,7 +383,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
                         + ") detected. Do not repeat the exact same arguments; try a different "
                           "element/approach or answer the user with final_answer.");
         m_temperature = 0.35;
-        // A click that works may be wanted on something else now. What failed, only looked, or is done for good may not.
+        // A click that works may be needed again on something else. Other repeated calls only lead nowhere.
         bool goesOn = tool->nature.changesSomething && tool->nature.proves.empty()
                       && WorkflowCompletionValidator::didSucceed(call.name, m_deeds.runs);
         if (!goesOn) m_deadEnd = call.name;
@@ -411,7 +410,7 @@ Task<AgentLoop::Ending> AgentLoop::refuse(Reply reply, ToolCall call, QString re
     co_return std::nullopt;
 }
 
-// Runs a call as its tool wants it: prepared, approved, recorded. Cancelled when the request was stopped before.
+// Prepares, approves, runs and records a call. Throws Cancelled if the request was stopped before.
 Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
     if (tool->prepare) {
         auto preparation = co_await prepared(tool, call.arguments, m_scope);
@@ -470,8 +469,8 @@ void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool, const 
                   output, m_scope);
 }
 
-// What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
-// stop: the person sees what became of the step.
+// Waits for a running tool and records its result. Failures become results for the model. So does a stop, because the
+// person sees what became of the step.
 Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running) {
     ToolResult result;
     try {
@@ -479,7 +478,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
     } catch (const std::exception& error) {
         result = ToolResult::failed(describe(error));
     }
-    // From the press on, "failed" would be a lie and would have the model send it twice.
+    // After the press, the message may be sent. "Failed" could be false and make the model send it twice.
     bool pressedSend = std::exchange(m_scope->part<SendPress>().pressed, false);
     if (pressedSend && !result.succeeded()) {
         result = ToolResult::with(
@@ -505,7 +504,7 @@ void AgentLoop::noteFinished(const ToolRun& run) {
     if (!run.nature().sends) return;
     auto outcome = run.result.outcome;
     m_sendDeclined |= outcome == Outcome::declined;
-    // Anything but a proposal that failed before the person saw it.
+    // Every outcome except a proposal that failed before the person saw it.
     m_sendConcluded |= outcome != Outcome::done && outcome != Outcome::failed;
 }
 
@@ -521,10 +520,10 @@ void AgentLoop::show(const ToolFocus::Shown& tools) {
     writePrompt();
 }
 
-// ---- An answer's way to the person
+// ---- Checking an answer
 
-// What can speak against an answer, in the order in which it is looked for. The model is told as often as the limit says, never
-// on the last step, and answers again: so every request ends.
+// All objections to an answer, in the order of their tests. The model hears each one at most `limit` times, and none on the
+// last step. So every request ends.
 const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
     static const std::vector<Objection> all{
         {"(blocked JSON-format meta reply)", 1, &AgentLoop::isNoAnswer},
@@ -558,7 +557,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
                                   R"({"tool": "final_answer", "arguments": {"text": "..."}})");
     }
     bool isSomebodyElse = this->isSomebodyElse(answer).has_value();
-    // It asks the person something, or says what is missing: nothing goes on over their head.
+    // The answer asks the person something or says what is missing. The loop must not go on without them.
     m_isOpen = answer.contains('?') || HonestyFilter::ownsUp(answer);
     if (!isLeak && !isSomebodyElse && !m_isOpen) {
         bool didItsWork = co_await finishedLetterInstead(reply);
@@ -574,7 +573,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
         if (objection.wantsTool) show({});
         co_return sendBack(reply, *message);
     }
-    // What only looks like a leak has had its warning; an honest answer about formats must get through.
+    // A doubtful leak was already objected to once. An honest answer about formats must get through.
     if (repeatsInstructions(answer) || (isLeak && holdsFormatRepairPhrase(answer))) {
         co_await record(call, Recorded::failed, "blocked repeated format leak");
         co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again.",
@@ -599,8 +598,8 @@ Task<AgentLoop::Ending> AgentLoop::accept(ToolCall call, QString answer, QString
     co_return AgentEvent::Answer{answer};
 }
 
-// A model that answers before the e-mail is written or proposed is spared the detour: the loop makes the missing call
-// itself, once each, and the model answers again.
+// If a model answers before the e-mail is written or proposed, the loop makes the missing call itself, each at most once.
+// Then the model answers again.
 Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     auto* letters = m_services.letters;
     if (!letters || isLastStep()) co_return false;
@@ -627,14 +626,14 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     co_return true;
 }
 
-// It became a document, or the person saw what was to be sent, and may have said no.
+// The letter became a document, or the person already saw the message and may have refused it.
 bool AgentLoop::letterIsElsewhere() const {
     return m_sendConcluded || std::ranges::any_of(m_deeds.runs, [](const ToolRun& run) {
                return run.result.succeeded() && run.nature().proves.contains(Deed::fileWrite);
            });
 }
 
-// The person is asked as for the model's calls. The plan and the count of steps know nothing of it.
+// The person is asked as for the model's own calls. This call counts neither for the plan nor as a step.
 Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
     QString result;
     try {
@@ -648,11 +647,11 @@ Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
     addExchange(reply, call, result);
 }
 
-// ---- What speaks against an answer
+// ---- Objections to an answer
 
-// Talk about the form of a reply, the question itself, raw data or the names of tools, where the person wants an answer.
+// The answer talks about the reply's format, repeats the question, or shows raw data or names of tools.
 std::optional<QString> AgentLoop::isNoAnswer(const QString& answer) {
-    // {"time": "09:00"} is no sentence.
+    // {"time": "09:00"} is no answer.
     bool isData = !asksAboutFormat(m_goal.personWords) && isJson(answer) && !isQuoted(answer);
     auto asked = Text::words(Text::fold(m_goal.personWords));
     bool isEcho = asked.size() > 2 && Text::words(Text::fold(answer)) == asked;
@@ -663,7 +662,7 @@ std::optional<QString> AgentLoop::isNoAnswer(const QString& answer) {
 }
 
 std::optional<QString> AgentLoop::isSomebodyElse(const QString& answer) {
-    // "I am Gemma" may stand in a letter that was read.
+    // "I am Gemma" may come from a letter that was read.
     auto heard = m_goal.personWords;
     for (const auto& run : m_deeds.runs) heard += "\n" + run.result.output;
     if (!Identity::claimsBaseVendorIdentity(answer, heard)) return {};
@@ -676,7 +675,7 @@ std::optional<QString> AgentLoop::letterIsUnfinished(const QString&) {
     return nudge && m_nudges.insert(*nudge).second ? nudge : std::nullopt;
 }
 
-// A model that insists may have been given steps that nobody asked for.
+// If the model insists, the plan may hold steps that nobody asked for.
 std::optional<QString> AgentLoop::planIsUnfinished(const QString&) {
     auto& plan = m_scope->part<TaskPlan>();
     if (!m_isOpen && m_told.contains(planRemark)) plan.believe();
@@ -698,7 +697,7 @@ std::optional<QString> AgentLoop::claimsAnything(const QString&) {
     return HonestyFilter::objection(*m_doubt, m_scope);
 }
 
-// "The battery is at 87 %": only a tool can know it.
+// "The battery is at 87 %": only a tool can know that.
 std::optional<QString> AgentLoop::calledNothing(const QString&) {
     const auto& read = m_scope->part<Understanding>();
     bool needsTool = read.wants(Need::system) || read.wants(Need::schedule) || read.wants(Need::files);
@@ -707,10 +706,10 @@ std::optional<QString> AgentLoop::calledNothing(const QString&) {
     return WorkflowCompletionValidator::unverifiedSideEffectWarning(m_deeds.runs);
 }
 
-// "It's minh@gmail.com", or a phone number, that nobody ever said: the next letter or call would go there.
+// Addresses and phone numbers that nobody ever mentioned ("It's minh@gmail.com"). The next letter or call would go there.
 std::vector<QString> AgentLoop::contactsFromNowhere(const QString& answer) const {
     if (m_scope->part<Understanding>().writesForPerson) return {};
-    // Answers of earlier turns were held against what was known then.
+    // Answers of earlier turns were checked in their own turn.
     auto isKnown = [&](const QString& contact) {
         return std::any_of(m_history.begin(), m_history.end(), [&](const Message& message) {
             bool isOwnNow = message.role == Message::Role::assistant && &message > &m_history[m_request];
@@ -731,7 +730,7 @@ std::optional<QString> AgentLoop::namesUnknownContact(const QString& answer) {
            "say that you do not know it.";
 }
 
-// A text may be wanted in any language.
+// A text that the person wants written may be in any language.
 std::optional<QString> AgentLoop::isInOtherLanguage(const QString& answer) {
     const auto& read = m_scope->part<Understanding>();
     auto wanted = m_goal.language;
@@ -742,10 +741,9 @@ std::optional<QString> AgentLoop::isInOtherLanguage(const QString& answer) {
                                       : "Say that answer again in English, in final_answer.";
 }
 
-// Marks the steps done that this answer finishes.
 void AgentLoop::completePlan(const QString& answer) {
     auto& plan = m_scope->part<TaskPlan>();
-    // What the request names was read before the work began.
+    // Files that the request names were read before the work began.
     bool readSomething = !m_scope->part<Understanding>().material.empty()
                          || std::ranges::any_of(m_deeds.runs, [](const ToolRun& run) {
                                 return run.result.succeeded() && run.nature().readsForAnswer;
@@ -754,7 +752,7 @@ void AgentLoop::completePlan(const QString& answer) {
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));
 }
 
-// "get_battery() returned 64%" and "[id: e2] Team meeting" tell the person nothing of get_battery and e2.
+// In "get_battery() returned 64%" and "[id: e2] Team meeting", the names mean nothing to the person.
 bool AgentLoop::namesTool(const QString& answer) const {
     static const QRegularExpression id(R"(\[(?:\w+_)?id: )");
     if (answer.contains(id)) return true;
@@ -766,7 +764,7 @@ bool AgentLoop::namesTool(const QString& answer) const {
     });
 }
 
-// What stands word for word in what the model was told is no answer, but for what tools gave and who made it.
+// Whether the answer repeats the model's instructions. It may repeat results of tools and the creators' names.
 bool AgentLoop::repeatsInstructions(const QString& answer) const {
     constexpr int shortAnswer = 25;
     auto words = answer.trimmed();
@@ -785,7 +783,7 @@ bool AgentLoop::repeatsInstructions(const QString& answer) const {
 
 // ---- The ledger
 
-// A ledger that fails never breaks a request: whether one may act without it was decided by the approval queue.
+// A failing ledger does not fail the request. The approval queue has already decided whether to act without a ledger.
 Task<> AgentLoop::record(ToolCall call, Recorded outcome, QString note) {
     if (!m_services.ledger) co_return;
     auto detail = call.auditDetail();
@@ -793,7 +791,7 @@ Task<> AgentLoop::record(ToolCall call, Recorded outcome, QString note) {
     try {
         co_await m_services.ledger->record("kernel", call.name, std::move(detail), outcome);
     } catch (const AuditLedger::KeyAwaitingPermission&) {
-        // Held, and signed later.
+        // The entry is held, and signed later.
     } catch (const std::exception& error) {
         OrvaneLog::kernel.fault("[Security] AuditLedger write failed for " + call.name + ": "
                                 + describe(error));

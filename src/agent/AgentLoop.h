@@ -1,4 +1,4 @@
-// One request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
+// Takes one request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
 #pragma once
 
 #include "agent/Deeds.h"
@@ -16,9 +16,9 @@ public:
     Task<> run();
 
 private:
-    // The last event of the request; nothing when it goes on with the next step.
+    // The last event of the request. Absent when another step follows.
     using Ending = std::optional<AgentEvent::Event>;
-    // What the model said in a step, without its thinking.
+    // The model's reply in one step, without its thinking.
     using Reply = QString;
 
     Task<AgentEvent::Event> work();
@@ -44,7 +44,7 @@ private:
     void widenTools(const ToolCall& call);
     void show(const ToolFocus::Shown& tools);
 
-    // An answer's way to the person.
+    // Checking an answer.
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
     Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
@@ -52,13 +52,13 @@ private:
     Task<> callOwnTool(Reply reply, ToolCall call);
     void completePlan(const QString& answer);
 
-    // What speaks against an answer: a remark for those who watch, how often the model is told, and a test that gives the text
-    // for the model.
+    // A possible objection to an answer: a remark for observers, how often the model hears it, and a test that returns the
+    // text for the model.
     struct Objection {
         const char* remark;
         int limit;
         std::optional<QString> (AgentLoop::*test)(const QString& answer);
-        // The tool that is missing may be one that the understanding left out: all are shown from then on.
+        // The understanding may have left out the missing tool, so all tools are shown from then on.
         bool wantsTool = false;
     };
     static const std::vector<Objection>& objections();
@@ -96,23 +96,23 @@ private:
     const Duration m_waitedBefore;
 
     int m_step = 0;
-    // Nothing but the answer has room after it.
+    // In this step the model can only answer.
     bool m_isLastStep = false;
     Duration m_longestReply{0};
     ToolFocus::Shown m_shown;
     LoopPrompt m_prompt;
     std::vector<Message> m_history;
-    // Where the request stands in it.
+    // The index of the request in the history.
     size_t m_request = 0;
     double m_temperature = 0;
-    // The last reply ended with its budget, and how many calls did.
+    // Whether the last reply was cut off, whether it repeated itself, and how many calls were cut off.
     bool m_wasCut = false;
     bool m_repeatsItself = false;
     int m_cutCalls = 0;
     RepeatedCalls m_repeats;
-    // It went round in circles, and is to say what came of it.
+    // The model went in circles and must answer now.
     bool m_mustAnswer = false;
-    // The tool whose call got nowhere again and again, for the next step alone.
+    // The tool whose repeated calls got nowhere. It is blocked for the next step only.
     QString m_deadEnd;
     int m_emptyAnswers = 0;
 
@@ -121,14 +121,14 @@ private:
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;
 
-    // The answer in hand asks the person something, or says what was not done.
+    // The current answer asks the person something, or says what was not done.
     bool m_isOpen = false;
-    // What it reports though no tool did it.
+    // What the current answer reports although no tool did it.
     std::optional<HonestyFilter::Doubt> m_doubt;
-    // How often the model was told of each objection, and which e-mail nudges.
+    // How often the model heard each objection, and which e-mail nudges it got.
     std::map<QString, int> m_told;
     std::set<QString> m_nudges;
-    // A reply in plain prose; should the next one fail too, it was the answer.
+    // A reply in plain prose. It becomes the answer if the next reply fails too.
     std::optional<QString> m_lastProse;
 };
 

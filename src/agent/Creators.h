@@ -1,5 +1,5 @@
-// Who built Orvane, by name. A setting of the build (ORVANE_CREATORS), empty by default: then no prompt and no answer
-// speaks of creators.
+// The names of Orvane's creators, set at build time (ORVANE_CREATORS). Empty by default: then no prompt and no answer
+// mentions creators.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -16,7 +16,7 @@ struct Creators {
     bool empty() const { return names.empty(); }
     // "Ada Lovelace and Alan Turing".
     QString joined(AppLanguage language) const;
-    // Whether the text has one of their first names as a word, with or without its accents.
+    // Whether the text contains one of their first names as a word, with or without accents.
     bool firstNameIn(const QString& text) const;
 };
 

@@ -1,4 +1,4 @@
-// What the tools of a request did: its answer is held against it, and its turn kept with it. Part of its request:
+// What the tools of a request did. The answer is checked against it, and the turn is stored with it. Part of its request:
 //
 //     auto& deeds = scope->part<Deeds>();
 #pragma once
@@ -8,10 +8,10 @@
 namespace orvane {
 
 struct Deeds {
-    // Every call that was made, with its result; those that were refused or declined too.
+    // Every call with its result, including refused and declined calls.
     std::vector<ToolRun> runs;
     HonestyFilter::Ledger ledger;
-    // A tool began its work.
+    // At least one tool started to work.
     bool began = false;
 
     void note(const ToolRun& run) {

@@ -19,7 +19,7 @@ QRegularExpression pattern(const QString& words) {
     return QRegularExpression("\\b(?:" + words + ")\\b", QRegularExpression::UseUnicodePropertiesOption);
 }
 
-// What an answer can report as done, its name for the person, and the deeds that prove it.
+// A deed that an answer can report: its words, its names for the person, and the deeds that prove it.
 struct Claim {
     const char* words;
     const char* en;
@@ -28,7 +28,7 @@ struct Claim {
     QRegularExpression said = pattern(words);
 
     bool isProvenBy(const std::set<Deed>& done) const {
-        // A click or a key can have done anything but send.
+        // A click or a key can have done anything except send.
         return done.contains(Deed::later) || (!proofs.contains(Deed::sent) && done.contains(Deed::act))
                || std::ranges::any_of(proofs, [&](Deed deed) { return done.contains(deed); });
     }
@@ -66,7 +66,7 @@ bool isQuestion(const QString& task) {
     static const auto first =
         pattern("^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:what|who|which|when|where|why|how|is|are|am|was|were"
                 "|do|does|did|has|have|should|any)");
-    // Accents stay: "mấy" asks, "máy" does not.
+    // Keep the accents: "mấy" asks, "máy" does not.
     static const auto asks =
         pattern("gì(?! hết| cả)|nào|ai|đâu|mấy giờ|tại sao|làm sao|bao nhiêu|bao giờ|bao lâu"
                 "|(?<!được )không$|chưa(?: vậy)?$");
@@ -74,7 +74,7 @@ bool isQuestion(const QString& task) {
     return plain.contains(first) || plain.contains(asks) || (said.endsWith('?') && said == plain);
 }
 
-// A question, or an order to say, write or find something: words alone carry it out.
+// Whether words alone fulfil the task: a question, or an order to say, write or find something.
 bool wantsWords(const QString& task) {
     static const auto first = pattern(
         "^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:write(?! down)|draft|compose|tell|say|translate|summari[sz]e"
@@ -82,7 +82,7 @@ bool wantsWords(const QString& task) {
         "|calculate|count|confirm|define|learn|get(?! me| rid)|find|look up|search|check|read|see|show"
         "|thank|praise|stop(?: talking)?$|viết|soạn|dịch|tóm tắt|kể|đọc|tìm|xem|giải thích|cách"
         "|cho biết|liệt kê|kiểm tra|đếm|tính|xác nhận|nói|khen|tư vấn|so sánh|lập bảng|sửa câu|sao)");
-    // "Write to Lan and send it" wants more.
+    // "Write to Lan and send it" needs more than words.
     static const auto more = pattern("(?:and|then) \\w+ (?:it|them)|rồi (?:gửi|lưu)");
     if (Text::lower(task).contains(more)) return false;
     return isQuestion(task) || withoutPoliteness(task).contains(first);
@@ -91,7 +91,7 @@ bool wantsWords(const QString& task) {
 constexpr auto denials = "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|tried|refused|reach|you'll "
                          "need|khong|ko|chua|chiu|that bai";
 
-// What Orvane says itself, folded: without quoted words, questions and what only sounds like a denial.
+// Orvane's own statements, folded: without quotations, questions and phrases that only sound like a denial.
 QString ownWords(QString text) {
     static const QRegularExpression quoted("[\"“”„«][^\"“”»]*[\"“”»]"), question("[^.!?\\n]*\\?");
     static const auto polite =
@@ -100,7 +100,7 @@ QString ownWords(QString text) {
     return Text::fold(text.replace(u'’', u'\'').replace(quoted, " … ").remove(question)).remove(polite);
 }
 
-// The beginnings of its words: "closing" and "closed" are one.
+// The beginnings of the words, so that "closing" and "closed" match.
 std::set<QString> stems(const QString& text) {
     static const auto common =
         pattern("the|and|you|your|its?|this|that|are|is|for|with|from|to|in|at|of|an|me|my|out|now|minh|toi|"
@@ -112,7 +112,7 @@ std::set<QString> stems(const QString& text) {
     return stems;
 }
 
-// What an answer reports: something is so now, or will be; Orvane did it; it is about what was wanted.
+// What an answer reports: a result now or later, whether Orvane did it, and whether it belongs to the task.
 struct Report {
     bool isResult = false;
     bool isOwn = false;
@@ -124,7 +124,7 @@ Report report(const QString& answer, const std::set<QString>& wanted, const std:
     static const QString did =
         "(?:\\w{3,}ed|set|sent|put|made|told|took|ran|wrote|did|(?:un)?done|got|bought|paid|quit|threw)";
     static const QRegularExpression clauseEnd("[^\\w\\s'-]+|\\n| - |\\b(?:and|va)\\b");
-    // It denies a deed, supposes it or says how it is done.
+    // Denials, suppositions and instructions.
     static const auto unreal =
         pattern(QString(denials)
                 + "|without|if|whether|when|once|after|could|would|can|might|you should"
@@ -185,13 +185,13 @@ void Ledger::note(const ToolRun& run) {
 }
 
 std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const RequestScope& scope) {
-    // What nobody does on the way to something else.
+    // Deeds that nobody does on the way to something else.
     static const std::set<Deed> ends{Deed::alarm, Deed::alarmCancel, Deed::deletion,  Deed::volume,
                                      Deed::wifi,  Deed::media,       Deed::closing,   Deed::screenshot,
                                      Deed::event, Deed::eventUpdate, Deed::fileWrite, Deed::memory};
     if (std::ranges::none_of(tool.proves, [](Deed deed) { return ends.contains(deed); })) return {};
     const auto& read = scope->part<Understanding>();
-    // Of several steps any can want it.
+    // Any of several steps may need it.
     if (read.steps.size() > 1) return {};
     // "Could you mute it?" asks for a deed.
     static const auto polite = pattern("(?:can|could|will|would) you|được (?:không|chứ)|giúp|giùm|hộ");
@@ -223,7 +223,7 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     const auto& read = scope->part<Understanding>();
     const auto& ledger = scope->part<Deeds>().ledger;
     auto task = read.task.isEmpty() ? scope->context.asked : read.task;
-    // It says what could not be done, or leaves the next step to the person.
+    // The answer says what could not be done, or leaves the next step to the person.
     static const auto leaves =
         pattern("press|click|for you to|sign in|log in|please|yourself|bam|xem lai|dang nhap");
     bool isOpen = ownsUp(answer) || (ledger.succeeded > 0 && ownWords(answer).contains(leaves));
@@ -248,14 +248,14 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     bool hasRead = ledger.done.contains(Deed::looking) || ledger.done.contains(Deed::act);
     if (!isText && !hasRead && ownWords(answer).contains(looked)) return Doubt{nothingLookedUp, {}};
     if (isOpen) return {};
-    // What was read can tell of anything in the task but its verb: "Book a table" and "Weather in Hue".
+    // After reading, an answer may repeat any word of the task. Only the first one, the verb, still counts: "Book a table".
     auto said = report(answer, stems(hasRead ? task.section(' ', 0, 0) : task), ledger.done);
-    // Each sign can be wrong: a story tells of deeds, and a small model says that it needs files.
+    // Each sign can be wrong: a story tells of deeds, and a small model may say that it needs files.
     bool wantsDeed = !isText && !asksForWords, isShort = Text::words(answer).size() < 15;
     bool isSure = said.isResult && 2 * wantsDeed + needsChange + isShort + said.isOwn + said.isOfTask >= 4;
     std::vector<QString> names;
     for (const auto* claim : said.claims) {
-        // A form is sent by a click.
+        // A click sends a form.
         if (claim->proofs.contains(Deed::sent) && read.wants(Need::form)) continue;
         if (isSure && claim->proofs.contains(Deed::sent)) return Doubt{noSend, {}};
         names.push_back(language == AppLanguage::vi ? claim->vi : claim->en);
@@ -264,7 +264,7 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     if (ledger.wasDeclined) return {};
     if (isSure && !names.empty() && (!hasRead || said.isOwn))
         return Doubt{notConfirmed, Text::joined(names, ", ")};
-    // To open something is a change only where that was wanted.
+    // Opening something counts as a change only if the task asked for it.
     static const auto opens = pattern("^(?:open|launch|go to|mở|vào)");
     bool isOpened = ledger.done.contains(Deed::opening) && Text::lower(task).contains(opens);
     if (asks || ledger.changes > 0 || isOpened) return {};

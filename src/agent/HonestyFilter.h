@@ -1,5 +1,5 @@
-// Keeps Orvane from telling a person that it did something which no tool did. The facts decide: what tools did, and whether the
-// task wants a deed. The answer is read only for whether it reports one, and no sign in it is enough alone: any can be wrong.
+// Keeps Orvane from claiming something that no tool did. The facts decide: what the tools did, and whether the task needs a
+// deed. The answer is only read for whether it reports one. No single sign in it is enough, because each can be wrong.
 #pragma once
 
 #include "foundation/L10n.h"
@@ -8,32 +8,32 @@
 
 namespace orvane::HonestyFilter {
 
-// What the tools of one request really did.
+// What the tools of one request did.
 struct Ledger {
-    // Sends that were confirmed, and those where the button was pressed and no sign came.
+    // Confirmed sends, and those where the button was pressed but nothing confirmed it.
     int verified = 0;
     int unconfirmed = 0;
     std::set<Deed> done;
-    // Calls that succeeded, and those of them that changed something. To open an app or a page is on the way to it.
+    // Successful calls, and those of them that changed something. Opening an app or a page does not count as a change.
     int succeeded = 0;
     int changes = 0;
-    // The last change that was tried failed, or the person said no to it.
+    // The last attempted change failed; the person declined a call.
     bool changeFailed = false;
     bool wasDeclined = false;
-    // What the answer rests on could not be read.
+    // The last attempt to read something for the answer failed.
     bool readFailed = false;
 
     void note(const ToolRun& run);
-    // What the request names was read before the work began.
+    // For files that the request names, which were read before the work began.
     void noteRead() {
         ++succeeded;
         done.insert(Deed::looking);
     }
 };
 
-// What an answer reports though no tool did it.
+// An answer reports something that no tool did.
 struct Doubt {
-    // The truth, which stands above it, and the names of deeds in it.
+    // The true statement to show above the answer, and the names of deeds in it.
     L10n::Key note;
     QString names;
 
@@ -41,20 +41,20 @@ struct Doubt {
 };
 std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, AppLanguage language);
 
-// What looks odd about a tool for the understood task: it changes something for a question, or the sound for somebody who wants
-// the next song.
+// Says why a tool looks odd for the task: it changes something although the person only asked, or changes the volume when
+// they want the next song.
 std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const RequestScope& scope);
 
-// It says that something was not, or cannot be, done: the person knows.
+// Whether the answer says that something was not or cannot be done. The person then knows.
 bool ownsUp(const QString& answer);
 
-// What the model is told about it, once.
+// The text that tells the model about the doubt, once.
 QString objection(const Doubt& doubt, const RequestScope& scope);
-// The answer as the person may see it: the truth stands above it. Two signs must agree, for an honest answer is never altered: the
-// answer reports a deed, and the request needed a tool.
+// The answer as the person sees it, with the truth above it if needed. That takes two signs: the answer reports a deed, and
+// the request needed a tool. So an honest answer is never altered.
 QString checked(const QString& answer, const RequestScope& scope, AppLanguage language);
-// Whether the steps stand open beside the answer, be it "Steps done: 0": a tool was to change something, or one sign says that
-// the answer reports more than was done. They are true in any case.
+// Whether the steps are shown open beside the answer, even "Steps done: 0": a tool tried to change something, a needed tool
+// never ran, or the answer is in doubt. The steps themselves are always true.
 bool showsSteps(const QString& answer, const RequestScope& scope);
 
 } // namespace orvane::HonestyFilter

@@ -22,7 +22,7 @@ Words words(const char* list) {
     return {all.begin(), all.end()};
 }
 
-// Names that an assistant may have, and those who make them.
+// Names of assistants and of their makers.
 const Words& models() {
     static const auto names = words("gemma qwen gemini chatgpt gpt deepseek weights");
     return names;
@@ -38,7 +38,7 @@ bool isSelf(const QString& word) {
     return selves.contains(word);
 }
 
-// What an assistant is, and how it comes to be.
+// Words about what an assistant is and how it was made.
 bool tellsOrigin(const QString& word) {
     static const auto origins =
         words("model models language llm ai assistant chatbot open trained developed created built made "
@@ -48,8 +48,8 @@ bool tellsOrigin(const QString& word) {
     return origins.contains(word);
 }
 
-// From "I" to a vendor a claim needs no other words: "I am a model trained by Google" is one, "I am reading about a model
-// trained by Google" and "I was not trained by Google" are none.
+// Words that may stand between "I" and a vendor in a claim. "I am a model trained by Google" is a claim. "I am reading
+// about a model trained by Google" and "I was not trained by Google" are not.
 bool maySeparate(const QString& word) {
     static const auto small = words(
         "a an the by at from of on that which and am is are was just only simply one large very small "
@@ -68,7 +68,7 @@ bool leadsToVendor(const QStringList& sentence, qsizetype vendor) {
     auto self = vendor - 1;
     while (self >= 0 && maySeparate(sentence[self])) --self;
     if (self < 0 || !isSelf(sentence[self])) return false;
-    // "I am an assistant, and Google is a company."
+    // "I am an assistant, and Google is a company" is no claim.
     static const auto joins = words("and with that which");
     if (joins.contains(sentence[vendor - 1])) return false;
     static const auto being = words("am là được do");

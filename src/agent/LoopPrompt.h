@@ -1,5 +1,5 @@
-// What the model reads in every step of a request: who it is, how to work, its tools and the form of a reply. The same
-// tools give the same bytes, so that the provider can keep what it has read already.
+// What the model reads in every step: who it is, how to work, its tools and the form of a reply. The same tools give the
+// same bytes, so that the provider can reuse what it has read.
 #pragma once
 
 #include "agent/Creators.h"

@@ -7,12 +7,12 @@ namespace orvane {
 
 constexpr Duration betweenDrafts = 80ms;
 
-// What was said before a model got into a rut. An answer ends there; of any other call the rest is missing.
+// Cuts a reply before its endless repetition. An answer ends there. Any other call is incomplete.
 static ModelReply endedBefore(qsizetype rut, const QString& reply) {
     static const QRegularExpression openEnd("[\\s,;:]+$");
     auto words = reply.first(rut).remove(openEnd);
     bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
-    // Its number is missing.
+    // The repetition began inside a number, so that number is missing.
     bool isCut = reply.sliced(rut).trimmed().front().isDigit() && !words.isEmpty() && !words.back().isDigit();
     return {isAnswer ? words + "\"}}" : words, !isAnswer || isCut, true};
 }

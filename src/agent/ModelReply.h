@@ -1,4 +1,4 @@
-// What the model says in one step, read while it comes.
+// The model's reply in one step, read while it streams.
 #pragma once
 
 #include "agent/AgentEvent.h"
@@ -9,15 +9,15 @@
 namespace orvane {
 
 struct ModelReply {
-    // With its thinking.
+    // Includes the thinking.
     QString text;
-    // Its budget ended before the model had said all.
+    // The token budget ended before the reply did.
     bool wasCut = false;
-    // It repeated itself and was stopped.
+    // The model repeated itself and was stopped.
     bool repeatsItself = false;
 
-    // Reads it to its end, and reports the answer in it as far as it has come. An answer that is being written takes the
-    // time that it needs, and so does a text that one of the `longCalls` writes somewhere.
+    // Reads the stream to its end, and reports the answer while it grows. An answer may take as long as it needs, and so
+    // may a text that one of the `longCalls` writes.
     static Task<ModelReply> read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,
                                  Clock& clock, EventSink<AgentEvent::Event> events, RequestScope scope);
 };

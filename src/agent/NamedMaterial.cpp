@@ -17,7 +17,7 @@ using Material = Understanding::Material;
 
 constexpr qsizetype shortestPasted = 300;
 constexpr qsizetype shortestPage = 100;
-// Of each piece, and of each that the facts are taken from.
+// The longest text that is kept of each piece, and that is searched for facts.
 constexpr qsizetype keptText = 12'000, textForFacts = 4'000;
 constexpr qsizetype shortestQuestion = 5;
 constexpr auto timeForFile = 30s;
@@ -25,7 +25,7 @@ constexpr auto timeForFile = 30s;
 constexpr auto factsSchema =
     R"({"type":"object","properties":{"facts":{"type":"array","items":{"type":"string"}},"missing":{"type":"string"}},"required":["facts","missing"]})";
 
-// The beginning of a long text, which says that it is one, and the lines behind it that the request is about.
+// The beginning of a long text with a note that it is cut, and later lines that the request is about.
 QString beginning(const QString& text, const RequestScope& scope) {
     if (!Text::isLongerThan(text, keptText)) return text;
     auto kept = Text::first(text, keptText);
@@ -59,7 +59,7 @@ Never ask for what may be left out, for anything the material already says, for 
 } // namespace
 
 Task<> NamedMaterial::gather(Understanding& understanding, std::vector<QString> said, RequestScope scope) {
-    // The person gave the words themselves.
+    // The person gave the exact words.
     auto isQuoted = [&](const QString& words) {
         return LetterRequest::quotesMessage(words, understanding.exactSubject);
     };
@@ -96,7 +96,7 @@ Task<> NamedMaterial::findMentioned(Understanding& understanding, std::vector<QS
 
 Task<> NamedMaterial::readFile(Understanding& understanding, Understanding::FileUse use, RequestScope scope) {
     auto& documents = m_services.documents;
-    // What is to be sent must be the very file.
+    // A file to send must match exactly.
     auto match = use.attach ? FileFinder::Match::exact : FileFinder::Match::similar;
     auto found = co_await documents.finder.find(use.name, match, scope.stop);
     if (found.size() > 1) {
@@ -140,7 +140,7 @@ Task<> NamedMaterial::readLink(Understanding& understanding, QUrl link, RequestS
             understanding.material.push_back(
                 {.name = link.toString(), .kind = "web page", .text = Text::first(text, keptText)});
     } catch (const Error&) {
-        // The tools can still try.
+        // The tools can still try to read it.
     }
 }
 
@@ -151,7 +151,7 @@ Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QStrin
                             .usualReply = R"({"facts": ["…"], "missing": ""})",
                             .maxTokens = 400,
                             .reading = true,
-                            // The task stands in the system text, which is not to be kept on the disk then.
+                            // The system text contains the task, so it must not be stored on the disk.
                             .prefixSlot = GenerateRequest::PrefixSlot::none};
     auto reply =
         co_await ModelReading::reply(m_services.provider, m_services.clock, std::move(request), 20s, scope);
@@ -163,14 +163,14 @@ Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QStrin
         if (!text.isEmpty()) understanding.facts.push_back(text);
     }
     auto missing = (*object)["missing"].stringValue().value_or("").trimmed();
-    // "Nothing is missing." asks nothing.
+    // "Nothing is missing." is no question.
     if (Text::length(missing) >= shortestQuestion && missing.contains('?')) understanding.missing = missing;
 }
 
 QString NamedMaterial::briefing(const Understanding& understanding, const ReadingRoom& room,
                                 const QString& request) {
     if (understanding.material.empty()) return {};
-    // What a tool reads afterwards must find room too.
+    // Leave room for what tools read later.
     ReadingRoom forEach(int(room.tokens() * 3LL / 5 / qint64(understanding.material.size())), room.measure());
     auto fits = [&](const Understanding::Material& material) {
         return material.isWhole && forEach.holds(material.text);

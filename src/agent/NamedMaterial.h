@@ -1,5 +1,5 @@
-// Reads what a request names, before the work on it begins: a text pasted into it, files, pages. For a text that is to be
-// written in the person's name it also lists what that must say, and asks once for what nobody knows.
+// Reads what a request names before the work begins: a pasted text, files, pages. For a text in the person's name it also
+// lists what the text must say, and asks once for what nobody knows.
 //
 //     co_await material.gather(understanding, said, scope);
 //     goal += NamedMaterial::briefing(understanding, 20'000);
@@ -17,21 +17,21 @@ class NamedMaterial {
 public:
     struct Services {
         Documents& documents;
-        // Reads the pages that the person gave, where the gate permits it.
+        // Reads the pages that the person gave, if the gate permits it.
         Web& web;
         NetworkGate gate;
         InferenceProvider& provider;
         Clock& clock;
-        // What is being done now: "Report.pdf" is read, or, with no name, the details are checked.
+        // Called with the name of what is being read ("Report.pdf"), or with no name while details are checked.
         std::function<void(const QString& reading)> onProgress;
     };
     explicit NamedMaterial(Services services) : m_services(std::move(services)) {}
 
-    // Fills in `material`, `facts` and `missing`, and mends `files` and `writesForPerson`. What cannot be read is left out.
+    // Fills in `material`, `facts` and `missing`, and corrects `files` and `writesForPerson`. Skips what cannot be read.
     // `said`: the person's words, one text for each message.
     Task<> gather(Understanding& understanding, std::vector<QString> said, RequestScope scope);
 
-    // What was read, for the agent loop to answer from, as far as it has room. Empty when there is nothing.
+    // The texts that were read, for the agent loop, as far as they fit. Empty when there are none.
     static QString briefing(const Understanding& understanding, const ReadingRoom& room,
                             const QString& request);
 

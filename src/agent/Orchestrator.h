@@ -1,5 +1,5 @@
-// Carries out one request at a time: the model proposes one tool call after another, the loop checks each, asks
-// the person where it must, runs it, and accepts an answer only when it is true to what was done.
+// Carries out one request at a time. The model proposes one tool call after another. The loop checks each, asks the person
+// if needed, runs it, and accepts only an answer that is true to what was done.
 //
 //     auto events = orchestrator.run({.text = goal, .personWords = "open Notes"}, scope);
 //     while (auto event = co_await events.next(scope.stop)) …          // the last is an Answer or a Failed
@@ -24,16 +24,16 @@ public:
         InferenceProvider& provider;
         ToolRegistry& tools;
         ApprovalQueue& approvals;
-        // Without a ledger nothing is written down.
+        // Without a ledger nothing is recorded.
         AuditLedger* ledger = nullptr;
-        // Without the letter tools an answer is not held back for an e-mail that is not finished.
+        // Without the letter tools, no answer waits for an unfinished e-mail.
         LetterDesk* letters = nullptr;
         Creators creators = Creators::ofThisBuild();
-        // How much the model can hold, its reply included.
+        // The size of the model's context, including its reply.
         int contextTokens = 16384;
         static constexpr int longestAnswer = 2048;
 
-        // For what a tool reads: beside it stand the instructions, the request and what was read before.
+        // The room for what a tool reads, beside the instructions, the request and earlier texts.
         ReadingRoom readingRoom() const {
             constexpr int around = 3072;
             return {(contextTokens - longestAnswer - around) * 3 / 5, provider.measure()};
@@ -45,33 +45,32 @@ public:
         // Time spent waiting for the person does not count.
         Duration maxDuration = 300s;
 
-        // More for a plan of several steps.
+        // A plan of several steps gets more.
         static Budget forPlan(const std::optional<TaskPlan::Plan>& plan);
         bool operator==(const Budget&) const = default;
     };
 
     struct Goal {
-        // What the model reads: the request with all that was put around it.
+        // What the model reads: the request with its context.
         QString text;
-        // What the person wrote or said, alone. Every test of what was asked looks at this.
+        // Only what the person wrote or said. Every test of what they asked uses this.
         QString personWords;
-        // The conversation so far.
         std::vector<Message> history;
         Budget budget;
         SecurityTier ceiling = SecurityTier::dangerous;
-        // The language of the answer; absent: no rule is given.
+        // The language of the answer. Absent: the model gets no rule.
         std::optional<AppLanguage> language;
-        // The tools that are shown; absent: all up to the ceiling.
+        // The tools that are shown. Absent: all up to the ceiling.
         ToolFocus::Shown focus;
     };
 
     explicit Orchestrator(Services services) : m_services(std::move(services)) {}
 
     ReadingRoom readingRoom() const { return m_services.readingRoom(); }
-    // Returns at once. A reader that lets go stops the request, and so does the scope.
+    // Returns at once. Dropping the stream stops the request, and so does the scope.
     EventStream<AgentEvent::Event> run(Goal goal, RequestScope scope);
 
-    // True when nothing runs, or what runs has ended within the limit. Stops nothing.
+    // True when nothing runs, or the running request ended within the limit. Stops nothing.
     Task<bool> waitUntilStopped(Duration limit) { return m_requests.waitUntilIdle(m_services.clock, limit); }
 
 private:

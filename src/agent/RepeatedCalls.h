@@ -1,4 +1,4 @@
-// How often the model made the same call and learnt nothing new from it.
+// Counts how often the model made the same call and learnt nothing new.
 #pragma once
 
 #include "tools/ToolCall.h"
@@ -9,12 +9,12 @@ namespace orvane {
 
 class RepeatedCalls {
 public:
-    // Counts a call that the model wants to make. The same call is the same tool with the same arguments, in whatever order.
+    // Counts a call that the model wants to make. Calls are the same if tool and arguments are, in any order.
     int count(const ToolCall& call, bool onlyLooks);
-    // A call whose result differs from its last one got somewhere: "Next month". All count anew, for what lay between may have
-    // been "Zoom in", in a menu that closes after each.
+    // A result that differs from the call's last one shows progress: "Next month". All counts then restart, because calls
+    // in between may be needed each time, as in a menu that closes after each "Zoom in".
     void noteResult(const ToolCall& call, const QString& output);
-    // After a change it is right to look again.
+    // After a change, looking again is right.
     void noteChange();
 
 private:

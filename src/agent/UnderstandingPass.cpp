@@ -31,7 +31,7 @@ constexpr auto replySchema =
 
 std::vector<Message> question(const std::vector<QString>& said, const QString& recentConversation) {
     auto words = Text::joined(said, "\n\n");
-    // People say what they want before or after what they paste.
+    // People say what they want before or after a pasted text.
     constexpr qsizetype mostOfEachEnd = 2000;
     if (Text::isLongerThan(words, 2 * mostOfEachEnd))
         words = Text::first(words, mostOfEachEnd) + "\n…\n" + Text::last(words, mostOfEachEnd);
@@ -45,7 +45,7 @@ std::vector<Message> question(const std::vector<QString>& said, const QString& r
     return {Message::system(instructions), Message::user(words)};
 }
 
-// Of all that is asked about a request, little applies to most.
+// The likeliest reply: most requests need few of these fields.
 constexpr auto usualReply =
     R"({"task": "…", "writes_for_person": false, "send": false, "recipients": [], "exact_subject": "", "exact_text": "", "steps": [], "needs": ["none"], "language": "", "files": [], "links": [], "pasted": false})";
 
@@ -53,7 +53,7 @@ QString text(const JsonObject& object, const char* key) {
     return object[key].stringValue().value_or("").trimmed();
 }
 
-// The texts of a list that holds nothing else.
+// The texts of a list. Empty if it holds anything else.
 std::vector<QString> texts(const JsonObject& object, const char* key) {
     std::vector<QString> texts;
     auto* items = object[key].array();
@@ -64,7 +64,7 @@ std::vector<QString> texts(const JsonObject& object, const char* key) {
     return texts;
 }
 
-// Words that mean nothing are as good as none.
+// If no word is known, the needs are absent.
 std::optional<std::set<Need>> needs(const std::vector<QString>& names) {
     std::set<Need> needs;
     bool saysNone = false;
@@ -90,7 +90,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said, cons
     read.steps = texts(*object, "steps");
     read.needs = needs(texts(*object, "needs"));
 
-    // From here on the person's own words decide: the model may only leave things out.
+    // From here on the person's own words decide. The model may only leave things out.
     auto words = Text::joined(said, "\n");
     std::set<QString> quoted;
     for (const auto& message : said) {
@@ -113,7 +113,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said, cons
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});
     }
-    // "Remind me to e-mail Minh" has no letter written now.
+    // "Remind me to e-mail Minh" needs no letter now.
     bool isForLater = read.wants(Need::schedule) && !read.wants(Need::letter) && read.steps.size() < 2;
     if (isForLater) {
         read.send = read.writesForPerson = false;

@@ -1,12 +1,12 @@
-// The names of the announcements with which parts of the application ask each other to act. They go through
-// the NotificationCenter; the name is also the text that is posted.
+// Announcements with which parts of the application ask each other to act. The NotificationCenter posts these names as they
+// are.
 #pragma once
 
 namespace orvane::Announcement {
 
-// The application's window is to let go of the keyboard, before the screen tools act.
+// Asks the application's window to release the keyboard before the screen tools act.
 inline constexpr auto orvaneReleaseKeyboard = "orvaneReleaseKeyboard";
-// Show the notice for a missing permission: "notice", for instance "screenRecording".
+// Asks for the notice about a missing permission: "notice", for instance "screenRecording".
 inline constexpr auto orvaneNeedsPermission = "orvaneNeedsPermission";
 
 } // namespace orvane::Announcement

@@ -1,4 +1,4 @@
-// The two languages of Orvane, and what is fixed for each.
+// The two languages of Orvane, with the fixed texts of each.
 #pragma once
 
 #include <QString>
@@ -9,17 +9,17 @@ namespace orvane {
 
 enum class AppLanguage { en, vi };
 
-// "en" and "vi", exactly; nothing for any other text.
+// Exactly "en" and "vi". Absent for any other text.
 QString rawValue(AppLanguage language);
 std::optional<AppLanguage> appLanguage(const QString& rawValue);
 
 AppLanguage other(AppLanguage language);
 QString displayName(AppLanguage language);
 QString shortLabel(AppLanguage language);
-// For the speech recogniser: its code for the language, and the call by name that it is to expect.
+// For the speech recogniser: its code for the language, and the wake call that it should expect.
 QString whisperCode(AppLanguage language);
 QString callPrompt(AppLanguage language);
-// For the language model: stands after the request, and among the rules.
+// For the language model: the reminder follows the request, the rule is one of the rules.
 QString replyReminder(AppLanguage language);
 QString replyRule(AppLanguage language);
 

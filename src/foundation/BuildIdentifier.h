@@ -1,5 +1,5 @@
-// The name under which this build keeps its data and its secrets, and is found on the bus: "com.orvane.os" for what people
-// run. A build for the debugger has another one and leaves theirs alone, though both may run side by side.
+// The name for this build's data, its secrets and its place on the bus: "com.orvane.os" for the released program. A debug
+// build has another name, so both can run side by side without sharing data.
 #pragma once
 
 #include <QString>

@@ -18,7 +18,7 @@ QString Figures::size(qint64 bytes, int decimals, AppLanguage language) {
     return locale(language).formattedDataSize(bytes, decimals, QLocale::DataSizeSIFormat);
 }
 
-// In digits alone, nobody who reads English knows which is the month.
+// In English the month has its name, because digits alone are ambiguous.
 QString Figures::day(QDate date, AppLanguage language) {
     return locale(language).toString(date, language == AppLanguage::vi ? "dd/MM/yyyy" : "MMM d, yyyy");
 }

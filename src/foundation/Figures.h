@@ -1,4 +1,4 @@
-// Numbers, sizes and days as people read them in their language: "6.9 GB" and "6,9 GB".
+// Formats numbers, sizes and days for people in their language: "6.9 GB" and "6,9 GB".
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -9,7 +9,7 @@ namespace orvane::Figures {
 
 QString number(double value, int decimals, AppLanguage language);
 QString gigabytes(double value, AppLanguage language);
-// In the unit that suits it: "24 kB".
+// Chooses the unit: "24 kB".
 QString size(qint64 bytes, int decimals, AppLanguage language);
 
 // "Dec 31, 2026", "31/12/2026".

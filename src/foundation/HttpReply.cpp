@@ -34,14 +34,13 @@ std::optional<int> HttpReply::status() const {
 }
 
 void HttpReply::throwNetworkError() const {
-    // Qt ends a transfer that has stood still for too long as if somebody had cancelled it. Whoever does that lets go
-    // of the reply, and never asks.
+    // Qt reports a stalled transfer as cancelled. Callers that really cancel drop the reply and never get here.
     if (m_reply->error() == QNetworkReply::OperationCanceledError)
         throw Error("network", QNetworkReply::TimeoutError, "The connection timed out");
     if (!m_reply->error()) return;
     auto reason = m_reply->errorString();
     if (status() >= 400) {
-        // Qt's own words begin with the whole address, and people would see nothing else.
+        // Qt's own text begins with the whole address, which would fill the line.
         auto phrase = m_reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
         reason = ("The server answered with error " + QString::number(*status()) + " " + phrase).trimmed();
     }

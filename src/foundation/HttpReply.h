@@ -1,4 +1,4 @@
-// One HTTP answer that is waited for; the transfer ends with its holder. Main thread.
+// One HTTP answer. Destroying this object ends the transfer. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -16,17 +16,16 @@ public:
 
     QNetworkReply* operator->() const { return m_reply; }
 
-    // Until there are bytes to read, or none will come.
+    // Waits until there are bytes to read or the transfer has ended.
     Task<> readable(std::stop_token stop);
-    // Until the whole answer is there.
     Task<> finished(std::stop_token stop);
-    // Nothing when there was no answer.
+    // Absent when there was no answer.
     std::optional<int> status() const;
-    // Throws what went wrong on the way, if anything did.
+    // Throws an Error if the transfer failed.
     void throwNetworkError() const;
 
 private:
-    // Goes with its manager, which may end before a stopped task has unwound.
+    // The network manager owns the reply, and may end before a stopped task has unwound.
     QPointer<QNetworkReply> m_reply;
 };
 

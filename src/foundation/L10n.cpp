@@ -8,7 +8,6 @@ struct Entry {
     QString name, english, vietnamese;
 };
 
-// In the order of the keys.
 static const std::vector<Entry>& entries() {
     static const std::vector<Entry> entries = {
 #define ORVANE_TEXT(key, english, vietnamese)                                                                \

@@ -1,5 +1,5 @@
-// The texts that people read, by key and language. They stand in Texts.inc, a row each; "%s" is the place of
-// a text in them, "%d" that of a whole number.
+// The texts that people read, by key and language. Texts.inc has one row for each. "%s" stands for a text, "%d" for a whole
+// number.
 //
 //     L10n::text(L10n::Key::menuQuit, language)
 //     L10n::format(L10n::Key::previewExpiresIn, language, {30})
@@ -17,7 +17,7 @@ enum class Key {
 };
 
 QString text(Key key, AppLanguage language);
-// Fills the placeholders in one pass and in order, so that a "%" in a person's own words stays as it is.
+// Fills the placeholders in one pass, so that a "%" in an argument stays as it is.
 QString format(Key key, AppLanguage language, const JsonArray& arguments);
 
 QString name(Key key);

@@ -1,4 +1,4 @@
-// The one current language: stored, observable, announced as "orvaneLanguageChanged".
+// The current language: stored, observable, announced as "orvaneLanguageChanged".
 #pragma once
 
 #include "base/NotificationCenter.h"
@@ -20,7 +20,7 @@ public:
     void toggle() { set(other(language())); }
     Subscription observe(std::function<void(const AppLanguage&)> observer) const;
 
-    // What the settings hold; English when they hold nothing usable. Any thread.
+    // The stored language, or English when nothing usable is stored. Any thread.
     static AppLanguage stored(const Settings& settings);
 
 private:

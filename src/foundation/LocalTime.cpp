@@ -17,7 +17,7 @@ struct Read {
     bool hasSeconds = false;
 };
 
-// Small models write more behind it, such as a "Z" that they do not mean.
+// Small models add more after the time, such as a "Z" that they do not mean.
 std::optional<Read> read(const QString& text, const QTimeZone& zone) {
     static const QRegularExpression pattern(R"(^(\d{4}-\d\d-\d\d)[ T](\d\d?):(\d\d)(?::(\d\d))?)");
     auto found = pattern.match(Text::trimmedSpaces(text));

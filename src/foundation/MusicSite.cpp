@@ -8,7 +8,7 @@ static const QString placeholder = "{query}";
 
 std::optional<QUrl> MusicSite::address(const QString& query, const Settings& settings) {
     auto text = WebAddress::completed(settings.text(setting).value_or("").trimmed());
-    // Every character that could end the words or begin another part of the address is escaped.
+    // Escapes every character that could end the query or begin another part of the address.
     text.replace(placeholder, QString::fromLatin1(QUrl::toPercentEncoding(query)));
     QUrl url(text, QUrl::StrictMode);
     return WebAddress::isOne(url) ? std::optional(url) : std::nullopt;

@@ -1,5 +1,5 @@
-// The web site on which the person listens to music, from the setting "orvane.music.template": an address in which
-// "{query}" stands for what to search.
+// The web site where the person listens to music, from the setting "orvane.music.template": an address in which "{query}"
+// stands for the search words.
 #pragma once
 
 #include "base/Settings.h"
@@ -10,10 +10,10 @@ namespace orvane::MusicSite {
 
 constexpr const char* setting = "orvane.music.template";
 
-// The address that searches for the words, or the site's own when it takes none; nothing without a usable one.
+// The address that searches for the words, or the plain site without a "{query}". Absent if the setting is unusable.
 std::optional<QUrl> address(const QString& query, const Settings& settings);
 bool isConfigured(const Settings& settings);
-// Whether the site's address says how to search it.
+// Whether the address has a place for search words.
 bool searches(const Settings& settings);
 
 } // namespace orvane::MusicSite

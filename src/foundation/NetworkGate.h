@@ -1,4 +1,4 @@
-// The one question that every part asks before it goes online, naming its purpose.
+// Every part asks this before it goes online, and names its purpose.
 //
 //     if (!co_await gate.permits("download model " + id)) throw AirGapError("the model " + id);
 #pragma once
@@ -20,7 +20,7 @@ struct NetworkGate {
     static NetworkGate closed();
 };
 
-// Sealed mode forbids what was asked for; `missing` names it ("the model x").
+// Sealed mode forbids the request. `missing` names what it needed ("the model x").
 class AirGapError : public Error {
 public:
     explicit AirGapError(const QString& missing);

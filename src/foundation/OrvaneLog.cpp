@@ -13,12 +13,12 @@ namespace orvane {
 
 namespace {
 
-// The journal's names for how much a message matters.
+// The journal's priorities.
 enum Priority { critical = 2, warning = 4, info = 6, debug = 7 };
 
 bool isSet(const char* variable) { return !qEnvironmentVariableIsEmpty(variable); }
 
-// The journal's own socket, which keeps our fields apart. Not connected where no journal runs.
+// The journal's own socket, which keeps our fields separate. Not connected when no journal runs.
 class Journal {
 public:
     Journal() : m_socket(socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0)) {
@@ -28,7 +28,7 @@ public:
 
     void write(Priority priority, const char* category, const QByteArray& message) const {
         if (!m_runs) return;
-        // A value with line breaks is written with its length in front: eight bytes, the lowest first.
+        // The journal's format for values with line breaks: first the length in eight bytes, the lowest first.
         quint64 length = quint64(message.size());
         QByteArray entry = "PRIORITY=" + QByteArray::number(priority)
                            + "\nSYSLOG_IDENTIFIER=orvane\nSUBSYSTEM=com.orvane.os\nCATEGORY=" + category
@@ -38,7 +38,7 @@ public:
         send(m_socket, entry.constData(), size_t(entry.size()), MSG_NOSIGNAL | MSG_DONTWAIT);
     }
 
-    // Whether stderr leads to the journal as well; each message would stand there twice.
+    // Whether stderr leads to the journal too. Otherwise each message would appear there twice.
     bool takesStderr() const {
         struct stat target;
         if (!m_runs || fstat(STDERR_FILENO, &target) != 0) return false;
@@ -64,14 +64,14 @@ void write(Priority priority, const char* category, const QString& message) {
     auto text = message.toUtf8();
     journal.write(priority, category, text);
     if (!toStderr || (onlyWarnings && priority > Priority::warning)) return;
-    // Further lines are indented, so that none can pass for a message of its own.
+    // Indents further lines, so that none looks like a message of its own.
     text.replace("\n", "\n    ");
     auto line = QTime::currentTime().toString("HH:mm:ss.zzz ").toUtf8() + category
                 + (priority == critical  ? " FAULT "
                    : priority == warning ? " warning "
                                          : " ")
                 + text + "\n";
-    // One call a line, so that threads do not write into each other's.
+    // One write call for each line, so that threads do not mix their output.
     [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.constData(), size_t(line.size()));
 }
 

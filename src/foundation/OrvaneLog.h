@@ -1,5 +1,5 @@
-// The system log: stderr and, where it runs, the journal. A message begins with a tag that names its writer;
-// what comes from the person is marked private and shows only while a debugging switch is set. Any thread.
+// The system log: stderr and, if it runs, the journal. A message begins with a tag that names its writer. Text from the
+// person is marked private and shows only while a debugging switch is set. Any thread.
 //
 //     OrvaneLog::ui.info("[Chat] Busy; waiting (" + QString::number(count) + "): '" + personal(text) + "'");
 #pragma once
@@ -10,8 +10,7 @@
 
 namespace orvane {
 
-// Words, file names, addresses and typed text of the person: "‹private›" in the log, unless
-// ORVANE_LOG_PRIVATE is set.
+// For the person's words, file names, addresses and typed text: logs "‹private›" unless ORVANE_LOG_PRIVATE is set.
 QString personal(const QString& text);
 
 class OrvaneLog {
@@ -23,15 +22,15 @@ public:
     // For what must never happen, such as a ledger that cannot be written.
     void fault(const QString& message) const;
 
-    // How long something takes, logged for debugging when the interval goes:
+    // Measures a duration, and logs it for debugging when the interval is destroyed:
     //     auto step = OrvaneLog::model.interval("model.step");
     class Interval;
     [[nodiscard]] Interval interval(const char* name) const;
 
-    // The messages of Qt and of our lower floors go to this log too, under "app". Called once, by main().
+    // Sends the messages of Qt and of our lower floors to this log too, under "app". main() calls it once.
     static void takeQtMessages();
-    // For programs that people read on a terminal: stderr gets warnings alone, the journal still everything. Has no
-    // effect while ORVANE_LOG_DEBUG is set.
+    // For programs that people read on a terminal: stderr gets only warnings, the journal still gets everything. No effect
+    // while ORVANE_LOG_DEBUG is set.
     static void leaveTerminalToProgram();
 
     static const OrvaneLog kernel, model, voice, phantom, automation, ui, app;

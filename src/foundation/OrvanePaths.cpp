@@ -4,7 +4,7 @@
 
 namespace orvane {
 
-// A folder of the desktop's base-directory rules, which count only absolute paths.
+// A folder of the XDG base directory rules, which ignore relative paths.
 static QString baseFolder(const char* variable, const QString& usual) {
     auto folder = qEnvironmentVariable(variable);
     return QDir::isAbsolutePath(folder) ? QDir::cleanPath(folder) : QDir::homePath() + "/" + usual;

@@ -1,4 +1,4 @@
-// The two folders in which Orvane keeps what it writes. A build under another identifier keeps its own.
+// The folders in which Orvane keeps its files. A build with another identifier has its own.
 #pragma once
 
 #include <QString>
@@ -10,17 +10,16 @@ struct OrvanePaths {
     QString dataRoot;
     // The request trace and diagnostics: "~/.local/state/OrvaneOS/logs".
     QString logsRoot;
-    // The person's home folder.
     QString home;
     // "~/.config/OrvaneOS/settings.json".
     QString settingsFile;
-    // The secrets, where the desktop has no keychain. Apart from the ledger that their key protects:
+    // The secrets when the desktop has no keychain. Not beside the ledger that their key protects:
     // "~/.config/OrvaneOS/secrets".
     QString secretsFolder;
 
-    // Where they lie for this person. Creates nothing: each writer makes the folder that it needs.
+    // The usual places for this person. Creates nothing: each writer creates its own folder.
     static OrvanePaths standard(const QString& identifier = "com.orvane.os");
-    // All below one folder, for tests and for programs of developers.
+    // All below one folder, for tests and developers' programs.
     static OrvanePaths below(const QString& folder);
 };
 

@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-// The system follows no more links than this on the way to one file.
+// The system follows at most this many links on the way to one file.
 constexpr int mostLinks = 40;
 
 static QString homeOf(const QString& account) {
@@ -32,7 +32,7 @@ static QString withoutTilde(const QString& path, const QString& home) {
     return (home.isEmpty() ? QDir::homePath() : home) + rest;
 }
 
-// The components of an absolute path, "." and ".." folded by the text alone.
+// The components of an absolute path, with "." and ".." resolved in the text alone.
 static QStringList folded(const QString& path) {
     QStringList components;
     for (const auto& component : path.split('/', Qt::SkipEmptyParts)) {
@@ -46,15 +46,15 @@ static QStringList folded(const QString& path) {
     return components;
 }
 
-// Where the link leads; empty when the path is no link, or nothing is there.
+// The target of a link. Empty when the path is no link or does not exist.
 static QString linkTarget(const QString& path) {
     char target[PATH_MAX];
     auto length = readlink(QFile::encodeName(path).constData(), target, sizeof target);
     return length > 0 ? QFile::decodeName(QByteArray(target, length)) : QString();
 }
 
-// "ệ" can be one code point or three. Names from a Mac have the long form, people and models write the short
-// one, and the system takes them for different files.
+// "ệ" can be one code point or three. Names from a Mac have the long form, while people and models write the short one. The
+// file system treats them as different files.
 static QString asStored(const QString& name, const QString& folder) {
     auto isAscii = [](QChar character) { return character.unicode() < 128; };
     if (std::ranges::all_of(name, isAscii)) return name;
@@ -68,13 +68,13 @@ static QString asStored(const QString& name, const QString& folder) {
 }
 
 QString PathCanonicalizer::canonical(const QString& path, const QString& home) {
-    // The system reads a path up to its first null character, and so do we.
+    // The system reads a path only up to its first null character, so this does too.
     auto absolute = withoutTilde(path.left(path.indexOf(QChar(0))), home);
     if (!absolute.startsWith('/')) absolute = QDir::currentPath() + "/" + absolute;
     const auto asked = folded(absolute);
 
-    // Walks down from the root. What is in `reached` has no links left, so that ".." in a link's target, and
-    // a relative target, start from the folder in which the link really lies.
+    // Walks down from the root. `reached` has no links left, so ".." and relative targets of links start from the folder in
+    // which the link really lies.
     QStringList reached, ahead = asked;
     for (int links = 0; !ahead.isEmpty();) {
         auto component = ahead.takeFirst();
@@ -114,7 +114,7 @@ QString PathCanonicalizer::withTilde(const QString& text, const QString& home) {
         auto found = text.indexOf(folder, at);
         if (found < 0) return shown + text.mid(at);
         auto end = found + folder.size();
-        // "/home/an.old" is another folder, but in "not in /home/an." the sentence ends.
+        // "/home/an.old" is another folder, but in "not in /home/an." the dot ends the sentence.
         bool goesOn = isOfName(end) || (end < text.size() && text[end] == '.' && isOfName(end + 1));
         bool beganBefore = isOfName(found - 1) || (found > 0 && text[found - 1] == '.');
         shown += text.mid(at, found - at) + (goesOn || beganBefore ? folder : QString("~"));

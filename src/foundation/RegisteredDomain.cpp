@@ -7,7 +7,7 @@
 namespace orvane {
 
 QString registeredDomain(const QString& host) {
-    // The system's list where it is newer than the library.
+    // Uses the system's list if it is newer than the library's.
     static const psl_ctx_t* const suffixes = psl_latest(nullptr);
 
     auto labels = host.toLower().split('.', Qt::SkipEmptyParts);

@@ -85,7 +85,7 @@ std::optional<RequestTrace::Record> RequestTrace::finish(const QString& request,
     record.seconds = secondsBetween(record.started, now);
     record.memory = memory;
     m_last = record;
-    // Queued under the lock, so that the file has the order in which requests ended.
+    // Queued under the lock, so that the file keeps the order in which requests ended.
     if (!m_file.isEmpty() && !m_isClosed) {
         m_worker.post([record, now, file = m_file] { RequestTraceFile::append(record, file, now); });
     }

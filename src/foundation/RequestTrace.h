@@ -1,6 +1,5 @@
-// One record for each request: its phases, model calls, tool runs and notes, written as a line of
-// requests.jsonl when it ends. Every event names its request; one without a request goes to the newest that
-// is open. Any thread.
+// One record for each request: its phases, model calls, tool runs and notes. It becomes a line of requests.jsonl when the
+// request ends. An event without a request goes to the newest open one. Any thread.
 #pragma once
 
 #include "base/Worker.h"
@@ -34,7 +33,7 @@ public:
     };
     struct ToolRun {
         QString name;
-        // What it does, as the person reads it; not kept in the file.
+        // The step as the person reads it. Not kept in the file.
         QString title = {};
         double seconds = 0;
         bool succeeded = false;
@@ -52,7 +51,7 @@ public:
         double seconds = 0;
         std::optional<Memory> memory;
 
-        // "Why did it take so long?", in one short text.
+        // Answers "Why did it take so long?" in one short text.
         QString summary(AppLanguage language) const;
         bool operator==(const Record&) const = default;
     };
@@ -66,15 +65,15 @@ public:
     void note(const QString& request, const QString& text);
     void model(const QString& request, Model call);
     void tool(const QString& request, ToolRun run);
-    // Nothing when no such request is open.
+    // Absent when no such request is open.
     std::optional<Record> finish(const QString& request, const QString& outcome, QDateTime now,
                                  std::optional<Memory> memory = {});
 
-    // After everything was erased: nothing is written any more.
+    // For after a factory reset: nothing is written any more.
     void close();
 
     std::optional<Record> last() const;
-    // All readable records of the file, oldest first, those just finished included. Blocks: not for the main
+    // All readable records of the file, oldest first, including those just finished. Blocks: do not call it on the main
     // loop.
     std::vector<Record> records() const;
 
@@ -83,17 +82,16 @@ private:
         Record record;
         std::map<QString, QDateTime> phases;
     };
-    // The open record of that id, else the newest; both functions under the lock.
+    // The open record with that id, or else the newest. Call both functions under the lock.
     Open* target(const QString& request);
     static void endPhase(Open& open, const QString& phase, QDateTime now);
 
     const QString m_file;
     mutable std::mutex m_mutex;
-    // In the order in which they began.
+    // In the order of their start.
     std::vector<Open> m_open;
     std::optional<Record> m_last;
     bool m_isClosed = false;
-    // Writes the file.
     mutable Worker m_worker{"trace"};
 };
 

@@ -43,7 +43,7 @@ static QByteArray lineOf(const Record& record) {
 
 namespace {
 
-// Takes values of which none may be missing or of another type.
+// Reads values, and notes if one is missing or has the wrong type.
 struct Reader {
     bool complete = true;
 
@@ -131,7 +131,7 @@ void RequestTraceFile::append(const Record& record, const QString& path, QDateTi
         }
         Files::write(path, kept + line + '\n');
     } catch (const Error&) {
-        // The trace explains requests; it never disturbs one.
+        // The trace explains requests. A failure here must not disturb one.
     }
 }
 

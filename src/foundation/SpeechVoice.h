@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-// How good an installed voice is, as the voice catalogue finds it. Basic voices are slowed down a little.
+// The quality of an installed voice, from the voice catalogue. Basic voices are slowed down a little.
 enum class VoiceQuality { compact = 1, enhanced, premium };
 
 struct SpeechVoice {

@@ -21,7 +21,7 @@ struct Phrases {
     std::vector<QString> phrases;
 };
 
-// Searched from the top: the first group with a phrase in the text decides.
+// The first group with a phrase in the text decides.
 const std::vector<Phrases>& groups() {
     static const std::vector<Phrases> groups = {
         {Category::checksumMismatch,
@@ -77,7 +77,7 @@ std::optional<Category> categoryOfCode(const Error& error) {
     return std::nullopt;
 }
 
-// Written for developers: error structures, and names as the compiler writes them.
+// Text for developers: error structures, and names as the compiler writes them.
 bool looksLikeInternalDump(const QString& text) {
     auto lower = Text::lower(text);
     for (const char* mark : {"errordomain=", "error domain=", "nsunderlyingerror", "_zn", "std::"}) {
@@ -108,7 +108,7 @@ std::optional<QString> everyday(const QString& text, AppLanguage language) {
 
 namespace {
 
-// What is ours comes in the language of the person; all else is English, as every Error. Names and paths may hold any letter.
+// Our own texts are in the person's language; all other errors are English. Names and paths may hold any letter.
 bool isVietnamese(const QString& text) {
     static const QRegularExpression marked(R"(\A[^/"“]*(?:\p{M}|đ))",
                                            QRegularExpression::CaseInsensitiveOption);
@@ -156,7 +156,6 @@ Category classify(const std::exception_ptr& error) {
 
 QString localizedMessage(Category category, AppLanguage language) {
     using L10n::Key;
-    // In the order of the categories.
     static constexpr Key keys[] = {Key::errOffline,        Key::errTimeout,       Key::errDiskFull,
                                    Key::errAirGapSealed,   Key::errModelChecksum, Key::errPermissionDenied,
                                    Key::errMemoryPressure, Key::errCancelled,     Key::errGeneric};
@@ -175,7 +174,7 @@ QString sanitize(const QString& text, const QString& home) {
     QString line = text;
     line = line.replace("\r\n", " ").replace('\n', ' ').trimmed();
     line = PathCanonicalizer::withTilde(line, home);
-    // Other accounts' home folders tell a name too.
+    // Other accounts' home folders contain a name too.
     static const QRegularExpression anyHome(R"((?<![\w.-])/(?:home|Users)/[^/\s]+)",
                                             QRegularExpression::UseUnicodePropertiesOption);
     return line.replace(anyHome, "~");

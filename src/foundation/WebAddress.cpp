@@ -35,7 +35,7 @@ bool WebAddress::isSameSite(const QString& one, const QString& other) {
 
 WebAddress::Typed WebAddress::typed(const QString& text) {
     using Kind = Typed::Kind;
-    // Browsers pass over line breaks and what nobody sees, and take "\" for "/" and "。" for ".".
+    // Browsers ignore line breaks and invisible characters, and read "\" as "/" and "。" as ".".
     QString line;
     for (QChar one : text) {
         bool isSeen = one == ' ' || one.isPrint();
@@ -60,14 +60,14 @@ WebAddress::Typed WebAddress::typed(const QString& text) {
         if (scheme == "http" || scheme == "https") return address(rest, scheme);
         bool isHost = scheme.contains('.') || scheme == "localhost";
         if (isHost && port.match(rest).hasMatch()) return address(line, "https");
-        // "define: entropy". What a browser carries out itself or hands to another program may be written so too.
+        // "define: entropy" is a search. These schemes are not: the browser itself or another program handles them.
         static const std::set<QString> schemes{"about",      "blob",   "data", "file",        "ftp",
                                                "javascript", "mailto", "sms",  "view-source", "tel"};
         static const QRegularExpression words("^\\s+[^/:]+$");
         if (schemes.contains(scheme) || !words.match(rest).hasMatch()) return {Kind::other, {}};
         return search(line);
     }
-    // A file, from the root, the home folder or a drive.
+    // A file path: absolute, in the home folder or relative.
     if (QStringView(u"/~.").contains(line.front())) return {Kind::other, {}};
 
     auto host = line.first(line.indexOf(QRegularExpression("[/?#]|$")));

@@ -1,4 +1,4 @@
-// What counts as the address of a web page, and how people write one.
+// Decides what is the address of a web page, and how people write one.
 #pragma once
 
 #include <QUrl>
@@ -9,26 +9,25 @@ inline bool isOne(const QUrl& url) {
     return url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
 }
 
-// "news.example/today" gets its "https://".
 inline QString completed(const QString& address) {
     bool isBare = !address.contains("://") && !address.contains(' ') && address.contains('.');
     return isBare ? "https://" + address : address;
 }
 
-// The host as people are told of it: one with letters of another script, which may look like a host that they know, as
-// "xn--…".
+// The host as people should read it. One with letters of another script is shown as "xn--…", because it may imitate a
+// familiar host.
 QString shownHost(const QUrl& url);
 
-// Whether two hosts are one site: "www.example.com" and "mail.example.com" are "example.com".
+// Whether two hosts belong to one site: "www.example.com" and "mail.example.com" are both "example.com".
 bool isSameSite(const QString& one, const QString& other);
 
-// What a browser does with a text in its address bar. Where browsers differ, whatever one of them would open counts.
+// How a browser treats a text in its address bar. If any browser would open the text, it counts as an address.
 struct Typed {
     enum class Kind {
         address,
-        // The words go to the person's search engine, as the query of an address without a host.
+        // The words go to the person's search engine. The URL has them as its query, and no host.
         search,
-        // A file of the person's, a script, a page of the browser's own, another program.
+        // A local file, a script, a page of the browser itself, or another program.
         other,
     };
     Kind kind;

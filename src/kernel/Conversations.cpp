@@ -15,12 +15,12 @@ namespace {
 constexpr Duration silence = 45min;
 constexpr size_t turnsInHistory = 8;
 constexpr int factsAlwaysTold = 12;
-// Somebody may have pasted a whole report then; it must not crowd out what they ask now.
+// An earlier turn may hold a whole pasted report, which must not crowd out the current request.
 constexpr int longestEpisode = 1000;
-// Where a turn without a thread is learnt from.
+// The thread name for facts from turns without a thread.
 constexpr auto withoutThread = "ephemeral-selection";
 
-// A store that fails never breaks a request: what it would have given is then missing.
+// A failing store must not fail the request. Its part is then missing.
 template <class T>
 Task<T> orEmpty(Task<T> work) {
     try {
@@ -34,7 +34,7 @@ Task<T> orEmpty(Task<T> work) {
     }
 }
 
-// The message as the model reads it later, with what was done for it.
+// The message as the model reads it later, with the actions that were taken.
 Message toMessage(const QString& role, const QString& content, const QString& actions) {
     if (role == "user") return Message::user(content);
     return Message::assistant(actions.isEmpty() ? content : content + "\n(actions: " + actions + ")");
@@ -45,7 +45,7 @@ QString masked(const QString& text) {
     return Redactor::redactSecrets(text).replace(code, "[code]");
 }
 
-// "[identity] sister's birthday: 3 May". Many facts say by themselves what they are about.
+// "[identity] sister's birthday: 3 May". The subject is left out when the fact already contains it.
 QString toLine(const MemoryStore::Entry& fact) {
     auto subject = Text::fold(fact.subject);
     bool saysIt = subject.isEmpty() || subject == "user" || Text::hasWords(Text::fold(fact.content), subject);
@@ -104,7 +104,7 @@ void Conversations::requestBegins() {
     ++m_changes;
 }
 
-// Durable facts are drawn from a conversation once it is left.
+// Facts are learnt from a conversation after the person leaves it.
 void Conversations::leaveActive(Duration learnAfter) {
     if (!m_active.get().isEmpty() && learns()) m_consolidator.scheduleAfterIdle(m_active.get(), learnAfter);
 }
@@ -155,7 +155,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
                              toMessage(message->role, message->content, message->toolTrace));
         }
     }
-    // What the tools read is not kept, only that there were any: it may have been private, and somebody else's words.
+    // The store only keeps whether tools ran, not what they read. Assume that it was private and contained outside text.
     QString request;
     for (const auto& message : messages) {
         if (message.role == "user") request = message.content;
@@ -177,9 +177,9 @@ Task<> Conversations::startNew() {
 
 Task<> Conversations::remove(QString thread) {
     auto running = m_work.begin();
-    // Left at once: what the person opens meanwhile stays open.
+    // Leave it before waiting, so that a conversation opened meanwhile stays open.
     if (m_active.get() == thread) reset();
-    // It holds the person's words, maybe those of this conversation.
+    // The plan holds the person's words, maybe from this conversation.
     interruptedPlan.reset();
     co_await orEmpty(m_threads.deleteThread(thread));
     co_await orEmpty(m_memory.forgetFromThread(thread));
@@ -189,7 +189,7 @@ Task<> Conversations::remove(QString thread) {
 Task<> Conversations::removeAll() {
     auto running = m_work.begin();
     m_consolidator.cancelPending();
-    // All at once: what the person asks next is not among it.
+    // Start both deletions before waiting, so that they spare the person's next request.
     reset();
     interruptedPlan.reset();
     auto threads = m_threads.deleteAll();
@@ -261,7 +261,7 @@ Task<QString> Conversations::recollection(QString request) {
     using Entry = MemoryStore::Entry;
     auto profile = co_await orEmpty(m_memory.profile({}, factsAlwaysTold));
     if (profile.size() == factsAlwaysTold) {
-        // There may be more facts; of those only what bears on the request.
+        // The store may have more facts. Add only those that bear on the request.
         MemoryStore::Recall ofProfile{.kind = MemoryStore::Kind::profile};
         auto bearing = co_await orEmpty(m_memory.recall(request, ofProfile));
         for (auto& fact : bearing) {
@@ -269,11 +269,11 @@ Task<QString> Conversations::recollection(QString request) {
             if (std::none_of(profile.begin(), profile.end(), isTold)) profile.push_back(std::move(fact));
         }
     }
-    // Whole exchanges lead a small model astray when they do not fit, so they must be nearer than a fact.
+    // A whole exchange that does not fit leads a small model astray, so episodes must match more closely than facts.
     MemoryStore::Recall wanted{
         .kind = MemoryStore::Kind::episode, .minSimilarity = 0.45, .minTermCoverage = 0.4};
     auto episodes = co_await orEmpty(m_memory.recall(request, wanted));
-    // This conversation is in the history already.
+    // The history already has this conversation.
     std::erase_if(episodes, [&](const Entry& episode) {
         return episode.sourceThreadID == withoutThread
                || (episode.sourceThreadID && episode.sourceThreadID == m_active.get());
@@ -345,7 +345,7 @@ Task<> Conversations::keepRest(Turn turn) {
                                     .sourceThreadID = source};
         co_await orEmpty(m_memory.remember(std::move(episode)));
     }
-    // With a question too: "the second one" means nothing without it.
+    // Also for an answer that asks something: "the second one" means nothing without it.
     add(turn, turn.isClean());
     if (turn.place) co_await sumUp(std::move(turn));
 }
@@ -360,7 +360,7 @@ Task<> Conversations::sumUp(Turn turn) {
         ThreadStore::Changes changes{.summary = m_summary};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
     } else if (messages.size() == 2 && turn.isSensitive()) {
-        // The answer shows that the request, of which the title was made, must not be told either.
+        // The title came from the request, which turned out to be sensitive.
         ThreadStore::Changes changes{.title = ThreadStore::deriveTitle(masked(turn.request))};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
     }

@@ -1,5 +1,5 @@
-// The conversation that is going on: its thread on the disk, what the model is given of it, and what is learnt from it.
-// One at a time is active; after three quarters of an hour of silence the next request begins a new one. Main thread.
+// The current conversation: its thread on the disk, what the model gets of it, and what is learnt from it. Only one is
+// active. After 45 minutes of silence the next request begins a new one. Main thread.
 #pragma once
 
 #include "base/Activity.h"
@@ -18,69 +18,67 @@ class Conversations {
 public:
     using StoredMessages = std::vector<ThreadStore::StoredMessage>;
 
-    // Whether Orvane learns from them.
     static constexpr auto learnsSetting = "orvane.memory.autoLearn";
 
     Conversations(ThreadStore& threads, MemoryStore& memory, MemoryConsolidator& consolidator,
                   Settings& settings, Clock& clock);
 
-    // Empty while none is active: the next request creates one.
+    // Empty while no conversation is active. The next request creates one.
     const Observable<QString>& activeThread() const { return m_active; }
     // The 25 latest, for the chat's drawer.
     const Observable<std::vector<ThreadStore::Thread>>& recent() const { return m_recent; }
 
-    // All of these give the messages to show, oldest first.
-    // At the start: the last conversation, unless it went silent.
+    // These return the messages to show, oldest first. `loadInitial` gives the last conversation at the start, unless it
+    // went silent.
     Task<StoredMessages> loadInitial();
-    // Nothing changes when there is no such thread, or when the person went on elsewhere meanwhile.
+    // Changes nothing when there is no such thread, or when the person moved on in the meantime.
     Task<StoredMessages> switchTo(QString thread);
     Task<> startNew();
 
-    // What was learnt from a conversation goes with it, but for what the person pinned.
+    // Also deletes what was learnt from the conversation, except what the person pinned.
     Task<> remove(QString thread);
     Task<> removeAll();
     Task<std::optional<MemoryConsolidator::ConsolidationReport>> consolidateNow();
 
-    // Where a request from the chat is kept.
+    // Where the store keeps a request from the chat.
     struct Place {
         QString thread;
         qint64 message = 0;
     };
-    // Keeps the person's words before the work begins, so that they outlive whatever ends it. Nothing when the store
-    // fails.
+    // Stores the person's words before the work begins, so that a crash cannot lose them. Absent when the store fails.
     Task<std::optional<Place>> forRequest(QString request, QString appName);
-    // Conversations can be neither read nor kept. Told once, until they can again.
+    // Conversations can be neither read nor stored. Sent once, until the store works again.
     Signal<> storeFails;
 
-    // What the model is given: the last turns, and a summary of those before them.
+    // What the model gets: the last turns, and a summary of the earlier ones.
     const std::vector<Message>& history() const { return m_history; }
     const QString& summary() const { return m_summary; }
     std::vector<QString> earlierRequests() const;
-    // Since Orvane started, or the person opened this conversation.
-    // The last request, where its answer only asked the person something: "What should I tell Joe?"
+    // The last request, if its answer only asked the person something: "What should I tell Joe?"
     QString requestAskedAbout() const;
+    // Runs since Orvane started, or since the person opened this conversation.
     const EarlierRuns& earlierRuns() const { return m_earlierRuns; }
     const LeftOpen& leftOpen() const { return m_leftOpen; }
     bool holdsOutsideText() const { return m_holdsOutsideText; }
-    // Those of the present conversation that rest on something private, with their requests.
+    // The answers of this conversation that rest on private text, with their requests.
     struct PrivateAnswer {
         QString request, answer;
         bool operator==(const PrivateAnswer&) const = default;
     };
     const std::vector<PrivateAnswer>& privateAnswers() const { return m_privateAnswers; }
-    // The end of the conversation in a few lines, for the model that reads a request.
+    // The last turns in a few lines, for the model that reads a request.
     QString recentWords() const;
-    // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
+    // What may matter to a request, for the model: the person's profile, earlier turns, past sessions.
     Task<QString> recollection(QString request);
 
-    // Nothing is learnt while a request runs, and a thread that still loads comes too late to replace this one. After a
-    // long silence the request answers no question.
+    // Stops learning while the request runs, and keeps a thread that still loads from replacing this one. After a long
+    // silence, also drops the pending request.
     void requestBegins();
 
-    // A request held back while the person answers a question about it.
+    // A request that waits while the person answers a question about it.
     std::optional<QString> pendingRequest;
-    // The last plan that stopped part way. It stays until the person continues it, another one stops, or they delete a
-    // conversation.
+    // The last plan that stopped part way. It stays until the person continues it or deletes a conversation, or another
+    // plan stops.
     std::optional<TaskPlan::Plan> interruptedPlan;
 
     struct Turn {
@@ -92,33 +90,33 @@ public:
         LeftOpen leftOpen;
         // The answer asks the person something before anything was done.
         bool asksBack = false;
-        // Outside content was read: the turn is kept, but nothing is learnt from it.
+        // Outside text was read. The turn is kept, but nothing is learnt from it.
         bool tainted = false;
-        // Files, the clipboard or a window of the person's were read.
+        // The person's files, clipboard or windows were read.
         bool readPrivate = false;
         std::optional<Place> place;
 
-        // Holds what whoever opens the conversation later must not read.
+        // Holds text that must not be readable in the stored conversation.
         bool isSensitive() const;
-        // An answer that can be gone back to, and one that can be learnt from.
+        // `isClean`: the history may keep the answer. `isVerified`: Orvane may learn from it too.
         bool isClean() const;
         bool isVerified() const { return isClean() && !asksBack && !tainted; }
     };
-    // Only the words, before the person reads them: they are then there whatever ends the program.
+    // Stores only the words. Call it before the person reads them, so that a crash cannot lose them.
     Task<> keepWords(Turn turn);
-    // What else follows from a turn: what the model is given of it, the summary, what is learnt.
+    // Does the rest for a turn: the model's history, the summary, learning.
     Task<> keepRest(Turn turn);
-    // How a request ended that has no answer: with a question, a failure or a stop, in words for the person.
+    // Stores the end of a request without an answer: a question, a failure or a stop, in words for the person.
     Task<> keepEnd(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
-    // A request that was stopped or failed: "try again" and "in Vietnamese, please" mean nothing without it.
+    // Adds a stopped or failed request: "try again" and "in Vietnamese, please" mean nothing without it.
     void addUnfinished(const Turn& turn);
 
     bool learns() const;
     void cancelLearning() { m_consolidator.cancelPending(); }
-    // After everything was erased.
+    // For after a factory reset.
     void forgetAll();
-    // What the person does with conversations goes on by itself. It must end before this does.
+    // The person's changes to conversations run in the background. They must end before this object is destroyed.
     Task<bool> waitUntilIdle(Duration limit) { return m_work.waitUntilIdle(m_clock, limit); }
 
 private:
@@ -141,16 +139,16 @@ private:
     Observable<QString> m_active;
     Observable<std::vector<ThreadStore::Thread>> m_recent;
     QString m_summary;
-    // The last answer, or when the person opened it.
+    // The time of the last answer, or when the person opened the conversation.
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
     EarlierRuns m_earlierRuns;
     LeftOpen m_leftOpen;
-    // Since a turn for which outside content was read. Turns that come from the store are never such.
+    // Outside text was read in this conversation. Stored turns that used tools count too.
     bool m_holdsOutsideText = false;
     std::vector<PrivateAnswer> m_privateAnswers;
     bool m_isFailureTold = false;
-    // Counts what the person did, so that a thread which finishes loading does not undo it.
+    // Counts the person's actions, so that a thread which finishes loading late does not undo them.
     int m_changes = 0;
 };
 

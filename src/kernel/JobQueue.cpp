@@ -114,7 +114,7 @@ void JobQueue::sortOutMissed() {
             change(job.id, State::missed);
             missed.send(job);
         }
-        // A clock that stands before the moment in which the person asked for it is wrong itself.
+        // If the clock shows a time before the job was created, the clock is wrong.
         bool comesBack = !isMissed && job.created <= now;
         if (job.state == State::missed && comesBack) change(job.id, State::waiting);
     }

@@ -1,5 +1,5 @@
-// Requests for later, each with the moment to run it. Kept in jobs.json; they survive a restart, and wait while Orvane is
-// busy. Main thread.
+// Requests for later, each with its time. jobs.json keeps them across restarts, and they wait while Orvane is busy. Main
+// thread.
 //
 //     jobs.begin([&](const JobQueue::Job& job) { return kernel.ask(job.request, RequestChannel::scheduled); });
 #pragma once
@@ -27,29 +27,29 @@ public:
         bool operator==(const Job&) const = default;
     };
 
-    // Reads the file. A damaged one is set aside, its good jobs kept.
+    // Reads the file. A damaged one is set aside, and its good jobs are kept.
     JobQueue(QString file, Clock& clock);
 
-    // From now on due jobs are handed over. False: busy, and the job is tried again.
+    // Starts handing over due jobs. If `start` returns false, Orvane is busy, and the job is tried again.
     void begin(std::function<bool(const Job&)> start);
-    // Too late by more than two hours: not run.
+    // The job is more than two hours late and will not run.
     Signal<Job> missed;
 
-    // Throws an Error when the job could not be saved; it is then not in the queue.
+    // Throws an Error when the job could not be saved. It is then not in the queue.
     Job add(const QString& request, const QDateTime& at);
     void cancel(const QUuid& id);
-    // Orvane quits: nothing is handed over any more, whoever still begins.
+    // For when Orvane quits: hands over nothing more, even after another `begin`.
     void end();
-    // The same after everything was erased. Nothing is written any more.
+    // Like `end`, after a factory reset. Nothing is written any more.
     void forgetAll();
-    // Hands over what is due. Also called when the computer has slept.
+    // Hands over due jobs. Also called when the computer wakes up.
     void tick();
 
     const Observable<std::vector<Job>>& jobs() const { return m_jobs; }
-    // By their time.
+    // Sorted by time.
     std::vector<Job> waiting() const;
 
-    // schedule_request, list_scheduled_jobs and cancel_scheduled_job. The person reads their approvals in this language.
+    // schedule_request, list_scheduled_jobs and cancel_scheduled_job. Approvals are in this language.
     std::vector<Tool> all(const LanguageMode& language);
 
 private:

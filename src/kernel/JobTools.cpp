@@ -1,4 +1,4 @@
-// The tools with which the model works on the queue.
+// The model's tools for the queue.
 #include "kernel/JobQueue.h"
 
 #include "base/Text.h"
@@ -17,7 +17,7 @@ QString requestsOf(const std::vector<JobQueue::Job>& jobs) {
 
 QString idOf(const JobQueue::Job& job) { return job.id.toString(QUuid::WithoutBraces).toUpper(); }
 
-// What a call names the jobs by; `problem` says why that is not enough.
+// The jobs that a call names. `problem` says why the call is not enough.
 struct Wanted {
     QString id;
     QString query;
@@ -50,7 +50,7 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
     auto request = arguments.text("request");
-    // The person may have approved it only when its time had come.
+    // The approval may have come only after the scheduled time, so a past time is allowed.
     auto when = LocalTime::parse(arguments.text("when"), now.timeZone());
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
@@ -152,7 +152,7 @@ std::vector<Tool> JobQueue::all(const LanguageMode& language) {
             .nature = {.needs = {Need::schedule},
                        .proves = {Deed::deletion, Deed::alarmCancel},
                        .title = L10n::Key::stepCancelJob,
-                       // None of many goes unseen.
+                       // The person must see every job that is cancelled.
                        .carriesOutInstructions = true},
         },
     };

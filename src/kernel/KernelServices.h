@@ -1,5 +1,5 @@
-// What the kernel stands on, handed in by whoever builds it. Everything referred to outlives it, and it reaches for
-// nothing else: a test never touches the real home.
+// All services that the kernel uses. Its creator passes them in, and they must outlive it. The kernel uses nothing else, so
+// a test never touches the real home.
 #pragma once
 
 #include "base/NotificationCenter.h"

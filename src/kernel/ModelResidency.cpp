@@ -26,7 +26,7 @@ void ModelResidency::scheduleUnload() {
     auto minutes = effectiveUnloadAfterMinutes(m_services.settings);
     if (minutes <= 0) return;
     m_timer = m_services.clock.after(std::chrono::minutes(minutes), [this] {
-        // The end of the running request begins the time anew.
+        // The end of the running request starts the timer again.
         if (m_hooks.isBusy()) return;
         spawn(m_services.provider.unload(), "Unloading the model");
         m_hooks.onIdle();
@@ -50,7 +50,7 @@ void ModelResidency::pressed(bool critical) {
 }
 
 Task<> ModelResidency::makeRoom(bool critical, bool wasBusy) {
-    // The kernel may be gone before this ends; what it stands on is not.
+    // The kernel may be gone before this ends, but its services are not.
     auto& provider = m_services.provider;
     auto& catalogue = m_services.catalogue;
     co_await provider.handleMemoryPressure(critical);

@@ -1,4 +1,4 @@
-// Gives the model's memory back: after a while without requests, and at once when the computer runs short. Main thread.
+// Frees the model's memory: after a while without requests, and at once when the computer runs short. Main thread.
 #pragma once
 
 #include "kernel/KernelServices.h"
@@ -9,20 +9,20 @@ class ModelResidency {
 public:
     struct Hooks {
         std::function<bool()> isBusy;
-        // A request runs and memory is short: it can go on, or it cannot and must be stopped.
+        // Memory is short during a request. It can continue after a warning, but must be stopped when critical.
         std::function<void()> onWarning;
         std::function<void()> onCritical;
-        // The model has gone for lack of use.
+        // The model was unloaded because nobody used it.
         std::function<void()> onIdle;
     };
 
     ModelResidency(const KernelServices& services, Hooks hooks);
 
-    // Begins the time without requests anew.
+    // Restarts the timer for unloading.
     void scheduleUnload();
     void stop();
 
-    // Minutes; zero or less: the model stays.
+    // In minutes. Zero or less: the model stays loaded.
     static constexpr auto unloadAfterSetting = "orvane.model.unloadAfterMinutes";
     static qint64 effectiveUnloadAfterMinutes(const Settings& settings);
 

@@ -83,7 +83,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     m_tools.registerMissing(std::move(options.toolOverrides));
     m_tools.registerMissing(m_toolbox.tools());
 
-    // These change what the model reads about its tools.
+    // These settings change what the model reads about its tools.
     m_settingsChanges = m_services.settings.observe([this](const QString& key) {
         if (key == ShellPolicy::developerSetting || key == ScreenAgentTools::typesWithoutAskingSetting)
             m_services.provider.forgetPrefix();
@@ -145,7 +145,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     scope->part<LeftOpen>() = m_conversations.leftOpen();
     scope->part<ScreenTask>().letter.chips = m_conversations.leftOpen().chips;
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
-    // The person may go on elsewhere while Orvane works for them here.
+    // The person may move to another app while Orvane works in this one.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);
     spawn(walk(std::move(asked), std::move(scope)), "Request");
@@ -160,7 +160,7 @@ std::map<QString, QString> OrvaneKernel::attachedFiles() const {
 Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     auto running = m_requests.begin();
     auto showing = m_showing.get_token();
-    // Whoever asks hears nothing of the request before `ask` has returned.
+    // Callers get no event before `ask` has returned.
     co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     auto request = asked.request;
@@ -195,16 +195,16 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
         co_await m_conversations.keepEnd(*road.place(), chatLine(*m_failure, m_languageMode.language()));
     }
     auto done = co_await finish(scope, request, outcome);
-    // What an app was opened for beyond being seen did not happen.
+    // After a failure, the opened app was not all that the person wanted.
     if (outcome == "failed") scope->part<WorkingApp>().wasOnlyOpened = false;
     try {
         co_await m_toolbox.web().tabs().showWhatWasAskedFor(request, done, scope.with(showing));
     } catch (const Cancelled&) {
-        // The person has no use for it any more.
+        // The person no longer needs it.
     }
 }
 
-// What decides over the tabs that a request opened.
+// The facts that decide what happens to the tabs of a request.
 static TabEnding::Done doneFor(const Deeds& deeds) {
     TabEnding::Done done{.sent = deeds.ledger.verified + deeds.ledger.unconfirmed > 0};
     for (const auto& run : deeds.runs) {
@@ -217,7 +217,7 @@ static TabEnding::Done doneFor(const Deeds& deeds) {
 }
 
 Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome) {
-    // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
+    // A tool that still runs after this may finish on its own. It belongs to this request and affects no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
     auto done = doneFor(scope->part<Deeds>());
@@ -229,7 +229,7 @@ Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, 
     if (plan && !plan->isFinished()) m_conversations.interruptedPlan = *plan;
     if (!m_isErased) {
         m_residency.scheduleUnload();
-        // What a full disk had no room for when it was set.
+        // Saves settings that did not fit on a full disk earlier.
         m_services.settings.flush();
     }
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
@@ -239,7 +239,7 @@ Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, 
     co_return done;
 }
 
-// While a request is being stopped, only what it still did and how it ended is worth telling.
+// While a request is being stopped, only its last effects and its end are reported.
 void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
     auto* failed = std::get_if<Failed>(&event);
@@ -277,7 +277,7 @@ Task<bool> OrvaneKernel::shutDown() {
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
     co_await m_conversations.waitUntilIdle(4s);
-    // What was typed and not sent must not stay behind, and the person's own app comes back to the front.
+    // Removes text that was typed but not sent, and brings the person's own app back to the front.
     co_await m_services.screen.arbitrator.waitUntilPutBack(2s);
     co_return !isBusy();
 }
@@ -288,12 +288,12 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     auto erased = [&left](const QString& name, bool done) {
         if (!done) left.push_back(name);
     };
-    // The settings forget it below.
+    // Read the language now, because the reset erases the setting.
     auto named = [language = m_languageMode.language()](L10n::Key key) { return L10n::text(key, language); };
     co_await shutDown();
 
-    // The stores first, while they are open: what is only in memory must not be written again later. Where one fails, its
-    // file still goes with the folder.
+    // Empty the stores while they are open, so that nothing in memory is written again later. If one fails, its file still
+    // goes with the folder.
     co_await attempt(m_memory.forgetEverything());
     co_await attempt(m_threads.deleteAll());
     co_await attempt(m_memory.close());
@@ -315,7 +315,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     }
 
     m_services.trace.close();
-    // Whoever moved a folder to another disk left a link in its place.
+    // A folder may be a link, if the person moved it to another disk.
     auto data = PathCanonicalizer::canonical(m_services.paths.dataRoot);
     auto logs = PathCanonicalizer::canonical(m_services.paths.logsRoot);
     erased(data, Files::remove(data));

@@ -1,4 +1,4 @@
-// The one object that every request enters, and that all long-lived services hang from. Main thread.
+// The object that every request enters, and that owns all long-lived services. Main thread.
 //
 //     OrvaneKernel kernel(services);
 //     auto watching = kernel.events.connect([](const AgentEvent::Event& event, const TaskOrigin&) { … });
@@ -22,52 +22,52 @@ public:
     enum class State { idle, working, stopping };
 
     struct Options {
-        // Take the place of tools of the same name.
+        // These replace tools of the same name.
         std::vector<Tool> toolOverrides;
-        // What the person is given to read a dangerous call before an approval counts.
+        // How long the person must be able to read a dangerous call before an approval counts.
         Duration approvalDeliberation = 1500ms;
-        // Reads requests in place of the kernel's provider, which takes over where it fails.
+        // Reads requests instead of the kernel's provider, which steps in when this one fails.
         InferenceProvider* understandingReader = nullptr;
-        // Loads the model now, and not with the first request.
+        // Loads the model now, not with the first request.
         bool warmsUp = false;
-        // Where the names of the web lead. Tests have a small web of their own.
+        // How host names resolve. Tests have a small web of their own.
         Web::Peers peers = Web::Peers::system();
     };
 
     explicit OrvaneKernel(KernelServices services) : OrvaneKernel(std::move(services), Options()) {}
     OrvaneKernel(KernelServices services, Options options);
-    // Shut it down first.
+    // Call shutDown() first.
     ~OrvaneKernel();
 
-    // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
+    // Accepts the request, or refuses it while another one runs. `workingIn` is the app that the person means.
     bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
-    // A question about a region of the screen that the person framed; its events say that they belong there.
+    // A question about a region of the screen that the person framed. Its events carry that origin.
     bool ask(const QString& question, const PhantomSelection& about);
     void cancel() { stop(AgentEvent::Failed::stopped()); }
-    // True when nothing runs any more; waits a few seconds for the model and for tools.
+    // Waits a few seconds for the model and the tools. True when nothing runs any more.
     Task<bool> shutDown();
 
     struct Reset {
-        // Removes the downloaded models; gives what could not be removed.
+        // Removes the downloaded models and returns those that could not be removed.
         std::function<std::vector<QString>()> removeModels;
         bool removeSettings = false;
     };
-    // Erases all that is stored about the person, and takes no request any more: the program ends after it, or starts
-    // anew. Gives the names of what is still there.
+    // Erases everything stored about the person, and accepts no more requests: the program must then end or restart.
+    // Returns the names of what is left.
     Task<std::vector<QString>> performFactoryReset(Reset reset);
 
-    // Whoever loads the model outside a request says so: it goes again when nobody needs it.
+    // Call this after loading the model outside a request, so that it is unloaded when idle.
     void scheduleUnload() { m_residency.scheduleUnload(); }
 
     const Observable<State>& state() const { return m_state; }
     bool isBusy() const { return m_state.get() != State::idle; }
-    // What happens in the running request, and where that belongs. Its last event is an Answer or a Failed.
+    // The events of the running request, and where they belong. The last one is an Answer or a Failed.
     Signal<AgentEvent::Event, TaskOrigin> events;
 
     Conversations& conversations() { return m_conversations; }
     ApprovalQueue& approvals() { return m_approvals; }
     ApprovalRouter& approvalRouter() { return m_approvalRouter; }
-    // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
+    // Null when the ledger could not be opened. `ledgerError` then says why, and nothing that needs approval is done.
     AuditLedger* ledger() { return m_ledger.get(); }
     const QString& ledgerError() const { return m_ledgerError; }
     Documents& documents() { return m_toolbox.documents(); }
@@ -77,20 +77,20 @@ public:
     RoutineBook& routines() { return m_routines; }
     TabDesk& tabs() { return m_toolbox.web().tabs(); }
     ToolRegistry& tools() { return m_tools; }
-    // Whoever builds the kernel begins these two.
+    // The kernel's creator must start these two.
     JobQueue& jobs() { return m_jobs; }
     AlarmClock& alarms() { return m_toolbox.alarms(); }
     PeopleBook& people() { return m_toolbox.people(); }
-    // Which of several people is meant: the windows answer.
+    // Asks which of several people is meant. The windows answer.
     PersonChoice& personChoice() { return m_toolbox.personChoice(); }
     SendBook& sendBook() { return m_toolbox.sendBook(); }
-    // What the running request has attached in other apps: the files' paths by their names.
+    // The files that the running request attached in other apps: paths by name.
     std::map<QString, QString> attachedFiles() const;
 
 private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
     Task<> walk(RequestRoad::Asked asked, RequestScope scope);
-    // Gives what the request did with apps and pages.
+    // Returns what the request did with apps and pages.
     Task<TabEnding::Done> finish(RequestScope scope, QString request, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
@@ -120,17 +120,17 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
-    // Of what finished requests still wait to bring forward, too.
+    // Also stops finished requests that still wait to show something.
     std::stop_source m_showing;
     std::weak_ptr<Request> m_request;
     TaskOrigin m_origin;
-    // What the person reads when the request is stopped.
+    // The text for the person when the request is stopped.
     AgentEvent::Failed m_stopReason;
-    // How the request ended, as it was told, when it has no answer.
+    // The reported end of a request that has no answer.
     std::optional<AgentEvent::Failed> m_failure;
-    // The request's last event is told.
+    // The request's last event was sent.
     bool m_isTold = false;
-    // From the request's acceptance until all that it opened is shown.
+    // Runs from a request's acceptance until everything that it opened is shown.
     Activity m_requests;
     Subscription m_settingsChanges;
     Subscription m_languageChanges;

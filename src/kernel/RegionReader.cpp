@@ -10,7 +10,7 @@ namespace orvane {
 
 namespace {
 
-// Gone from the disk with this object, however the request ends.
+// Deletes the picture from the disk, however the request ends.
 struct Picture {
     explicit Picture(QString path) : path(std::move(path)) {}
     Picture(const Picture&) = delete;
@@ -27,7 +27,7 @@ static QString inShort(const QRectF& region) {
            + whole(region.height());
 }
 
-// Empty when there is no text, or nothing that could read it.
+// Empty when there is no text, or no text recognition.
 static Task<QString> recognised(const KernelServices& kernel, QString path, std::stop_token stop) {
     QString text;
     try {

@@ -1,4 +1,4 @@
-// What stands in the region of the screen that the person framed, in words for the model. Main thread.
+// Describes the region of the screen that the person framed, for the model. Main thread.
 #pragma once
 
 #include "kernel/KernelServices.h"
@@ -7,7 +7,7 @@
 
 namespace orvane::RegionReader {
 
-// Throws an Error whose description tells the person why there is nothing to read. No picture of the screen is left.
+// Throws an Error that tells the person why nothing could be read. Leaves no picture of the screen behind.
 Task<QString> read(const KernelServices& kernel, AuditLedger* ledger, PhantomSelection region,
                    AppLanguage language, RequestScope scope);
 

@@ -1,4 +1,4 @@
-// One request on its way from the person's words to the answer that they read. `walk` tells the story.
+// Takes one request from the person's words to the answer. `walk` has all its stages.
 #pragma once
 
 #include "agent/Deeds.h"
@@ -23,14 +23,14 @@ class RequestRoad {
 public:
     struct Services {
         const KernelServices& kernel;
-        // Reads requests; where it fails, the kernel's own provider does.
+        // Reads requests. The kernel's own provider steps in when it fails.
         InferenceProvider& reader;
         ToolRegistry& tools;
         Orchestrator& orchestrator;
         Conversations& conversations;
         RoutineBook& routines;
         const PeopleBook& people;
-        // Outlives its request: the person can have it saved as a routine.
+        // Outlives its request, because the person can save it as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
         TabDesk& tabs;
         AirGap& airGap;
@@ -40,26 +40,25 @@ public:
     };
     using Tell = std::function<void(AgentEvent::Event)>;
 
-    // What the request is about and by what way it came.
     struct Asked {
         QString request;
         RequestChannel channel;
-        // It is a question about this region of the screen, and belongs to no conversation.
+        // Set for a question about a region of the screen. It belongs to no conversation.
         std::optional<PhantomSelection> region;
     };
 
     RequestRoad(Services services, Asked asked, AppLanguage language, RequestScope scope, Tell tell);
 
     Task<> walk();
-    // Afterwards: "answered", "asked", "failed" or "stopped".
+    // How it ended: "answered", "asked", "failed" or "stopped".
     const QString& outcome() const { return m_outcome; }
-    // Where the person's words stand in their conversation.
+    // Where the conversation keeps the person's words.
     const std::optional<Conversations::Place>& place() const { return m_place; }
 
 private:
     Task<> goTheWay();
     void recordRequest();
-    // What the loop is to work on; nothing when the request was answered with a question.
+    // The goal for the agent loop. Absent when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> readRegion();
     Task<std::optional<QString>> understand();
@@ -72,7 +71,6 @@ private:
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);
-    // The app in which the person is.
     QString appName() const;
 
     AgentEvent::Event checked(AgentEvent::Event event);

@@ -44,7 +44,7 @@ Task<std::optional<Understanding::Material>> readMaterial(Documents& documents, 
                 .name = document->name, .kind = document->kind, .text = document->text};
         }
     } catch (const Error&) {
-        // A letter can do without it.
+        // The letter is written without this file.
     }
     co_return std::nullopt;
 }
@@ -55,12 +55,12 @@ Task<std::vector<QString>> aboutThePerson(MemoryStore& memory) {
         auto profile = co_await memory.profile({}, 8);
         for (const auto& entry : profile) lines.push_back(entry.subject + ": " + entry.content);
     } catch (const Error&) {
-        // Nothing is known then.
+        // The letter is written without the profile.
     }
     co_return lines;
 }
 
-// What `read_file` needs of the documents, which it does not know itself.
+// The functions of the documents that `read_file` uses. It does not know them itself.
 FileReading reading(Documents& documents) {
     return {.document = [&documents](QString path,
                                      std::stop_token stop) { return readDocument(documents, path, stop); },
@@ -113,12 +113,12 @@ Toolbox::Toolbox(Shared shared)
                             }},
              .peers = m_shared.peers}) {}
 
-// The model reads them in this order.
+// The model reads the tools in this order.
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
     const auto& computer = kernel.computer;
     std::vector<Tool> tools;
-    // Each family gives `all` of its own; some tools stand alone.
+    // Each family has a function `all`; some tools stand alone.
     auto add = [&tools](auto made) {
         if constexpr (std::is_same_v<decltype(made), Tool>) {
             tools.push_back(std::move(made));

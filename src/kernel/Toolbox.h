@@ -1,5 +1,5 @@
-// Every tool that the model may be offered, and the services of their families that live as long as the kernel: a new
-// family is built here, and its tools get their place in `tools`. Main thread.
+// Creates every tool that the model may see, and the services of the tool families, which live as long as the kernel. Build
+// a new family here, and give its tools their place in `tools`. Main thread.
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
@@ -22,7 +22,7 @@ namespace orvane {
 
 class Toolbox {
 public:
-    // What the kernel itself needs too.
+    // Services that the kernel uses too.
     struct Shared {
         const KernelServices& kernel;
         const PathPolicy& paths;
@@ -32,13 +32,12 @@ public:
         RoutineBook& routines;
         JobQueue& jobs;
         Web::Peers peers;
-        // The steps of the last plan, for a routine.
+        // The steps of the last plan, to save as a routine.
         std::function<std::vector<QString>()> lastPlan;
     };
 
     explicit Toolbox(Shared shared);
 
-    // In the order in which the model reads them.
     std::vector<Tool> tools();
     WebTools& web() { return m_web; }
 

@@ -1,11 +1,11 @@
-// How most requests begin, for a model that reads ahead while nobody needs it.
+// The usual beginnings of requests, which an idle model reads in advance.
 #pragma once
 
 #include "agent/Orchestrator.h"
 
 namespace orvane {
 
-// The likeliest first. Their system texts count, and what all requests begin with.
+// The likeliest first. Only the system text and the common beginning matter.
 std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguage language, Clock& clock);
 
 } // namespace orvane

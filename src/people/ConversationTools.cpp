@@ -27,13 +27,13 @@ constexpr WayNames ways[] = {{"message", "sms"},       {"imessage", "imessage"},
                              {"facetime", "facetime"}, {"facetime_audio", "facetime-audio"},
                              {"phone", "tel"},         {"email", "mailto"}};
 
-// An address and nothing else: "a@b.vn?cc=c@d.vn" is more.
+// Whether the text is only an address. "a@b.vn?cc=c@d.vn" is more.
 bool isAddress(const QString& text) {
     auto found = RequestWords::emails(text);
     return found.size() == 1 && found.front() == text;
 }
 
-// With the plus sign; empty when it holds more than a number.
+// Keeps a plus sign. Empty when the text holds more than a number.
 QString phoneNumber(const QString& text) {
     static const QRegularExpression pattern(R"(^\+?[\d\s().\-/]+$)"), between(R"([\s().\-/])");
     auto number = pattern.match(text).hasMatch() ? QString(text).remove(between) : QString();
@@ -62,7 +62,7 @@ std::optional<QString> elsewhere(const Platform& computer, const FocusMemory& fo
            + handler.name + " instead. Do it in " + app->name + ": look_at_screen and use its own page.";
 }
 
-// What was opened is worked in from now on: the app whose window came, or the one that opens such addresses.
+// The request now works in the opened app: the one with a new window, or else the one that handles such addresses.
 Task<> turnTo(InstalledApp handler, std::vector<Window> before, Platform computer, Clock& clock,
               RequestScope scope) {
     auto& working = scope->part<WorkingApp>().app;
@@ -83,21 +83,21 @@ Task<> turnTo(InstalledApp handler, std::vector<Window> before, Platform compute
             working = opened;
             break;
         }
-        // A browser shows it in a window that it has.
+        // A browser may use a window that it already has.
         if (test == 7) working = running([&](const App& app) { return app.id == handler.id; });
         if (test >= 7 && working) break;
     }
     co_await clock.sleep(1s, scope.stop);
 }
 
-// "Lan" is not Alan, nor is "Hà" Hạ, while "Ha" may mean either.
+// "Lan" is not Alan, and "Hà" is not Hạ, but "Ha" may mean either.
 bool isCalled(const QString& whole, const QString& name) {
     auto words = Phrases::wordsOf(whole), wanted = Phrases::wordsOf(name);
     auto isSame = [](const Phrases::Word& word, const Phrases::Word& wanted) { return wanted.means(word); };
     return std::ranges::search(words, wanted, isSame).begin() != words.end();
 }
 
-// The model gives a name where the person named somebody of whom their Contacts know one number or address.
+// Replaces a name from the model, if the person named somebody for whom the contacts have exactly one number or address.
 Task<std::optional<QString>> ofNamedPerson(Contacts& contacts, QString name, Way way, RequestScope scope) {
     auto said = Text::fold(Text::joined(scope->context.said(), " "));
     bool isName = !name.contains('@') && phoneNumber(name).isEmpty();
@@ -185,7 +185,7 @@ bool named(const QString& to, const std::vector<QString>& texts) {
     }
     auto wanted = phoneNumber(to).remove('+');
     if (wanted.size() < 6) return false;
-    // Its country's prefix, or the zero in its place, may be written or not.
+    // The country's prefix, or the zero in its place, is optional.
     auto core = wanted.right(9);
     static const QRegularExpression prefix(R"(^(?:0|(?:00)?[1-9]\d{0,2})?$)");
     static const QRegularExpression numbers(R"(\+?\d[\d().\-/]*(?:\s[\d().\-/]+)*)"), digits(R"(\d+)");
@@ -194,7 +194,7 @@ bool named(const QString& to, const std::vector<QString>& texts) {
             std::vector<QString> groups;
             for (auto part = digits.globalMatch(found.next().captured()); part.hasNext();)
                 groups.push_back(part.next().captured());
-            // Two numbers may stand side by side, so a number is some of the groups, never a part of one.
+            // Two numbers may stand side by side, so a number must consist of whole groups.
             for (size_t first = 0; first < groups.size(); ++first) {
                 QString number;
                 for (size_t last = first; last < groups.size() && number.size() <= 15; ++last) {

@@ -138,7 +138,7 @@ bool PeopleBook::contactsUsable() const {
 }
 
 Task<std::vector<ContactCard>> PeopleBook::contacts(QString name) const {
-    // "My mum" is called Mum there.
+    // "My mum" is called Mum in the contacts.
     static const std::set<QString> owners{"my", "our"};
     std::vector<ContactCard> fitting;
     auto words = PersonNames::personWords(name);

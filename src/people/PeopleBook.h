@@ -1,5 +1,5 @@
-// Whom the person means: the names that they used for those whom they wrote to, and their contacts. Kept in people.json.
-// Main thread.
+// Whom the person means: the names that they used for earlier recipients, and their contacts. Kept in people.json. Main
+// thread.
 //
 //     book.learn("chị Lan", "Lan Phương", "Messages");
 //     auto known = co_await book.briefing({"Lan"});       // "Lan" is Lan Phương in Messages …
@@ -15,42 +15,42 @@ namespace orvane {
 class PeopleBook {
 public:
     struct Alias {
-        // As the person said it, and as the app calls them.
+        // The name that the person said, and the name in the app.
         QString said;
         QString name;
         // The site or the app.
         QString place;
-        // When a message last went there, and how many did.
+        // The time of the last message there, and the number of messages.
         QDateTime at;
         qint64 uses = 1;
         bool operator==(const Alias&) const = default;
     };
 
-    // Reads the file. A damaged one is set aside, its good entries kept.
+    // Reads the file. A damaged one is set aside, and its good entries are kept.
     PeopleBook(QString file, Platform computer, Clock& clock);
 
     // The oldest first.
     const Observable<std::vector<Alias>>& aliases() const { return m_aliases; }
-    // Whom the names meant before, the latest first.
+    // The people that these names meant before, the latest first.
     std::vector<Alias> known(const std::vector<QString>& names) const;
     struct Briefing {
-        // For the model; empty when nobody is known.
+        // For the model. Empty when nobody is known.
         QString text;
         std::vector<ContactCard> cards;
     };
-    // The same and the contacts that fit.
+    // Includes matching contacts.
     Task<Briefing> briefing(std::vector<QString> names) const;
 
-    // A message went to them.
+    // Call this when a message was sent to them.
     void learn(const QString& said, const QString& name, const QString& place);
-    // Both throw an Error when it could not be written, and nothing is then forgotten.
+    // Both throw an Error when the file could not be written. Nothing is then forgotten.
     void forget(const Alias& alias);
     void forgetAll();
 
     bool contactsUsable() const;
-    // Five at most.
+    // At most five.
     Task<std::vector<ContactCard>> contacts(QString name) const;
-    // The person's own card, where they let us see it.
+    // The person's own card, if we may read it.
     Task<std::optional<ContactCard>> me() const;
 
 private:

@@ -6,11 +6,11 @@
 namespace orvane {
 
 struct PersonCandidate {
-    // As the app shows it.
+    // The name as the app shows it.
     QString name;
-    // The conversation with them is open at this moment.
+    // The conversation with this person is open now.
     bool isOpen = false;
-    // Tells people of the same name apart, from 0.
+    // Distinguishes people with the same name, from 0.
     qint64 occurrence = 0;
     bool operator==(const PersonCandidate&) const = default;
 
@@ -23,7 +23,7 @@ class PersonChoice : public Choice<PersonCandidate> {
 public:
     using Choice::Choice;
 
-    // The open conversation first, then the others that fit.
+    // The open conversation comes first, then the others that fit.
     static std::vector<Candidate> candidates(const QString& open, const std::vector<QString>& others) {
         std::vector<Candidate> candidates{{.name = open, .isOpen = true}};
         for (auto other = others.begin(); other != others.end(); ++other)

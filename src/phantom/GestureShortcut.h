@@ -1,4 +1,4 @@
-// The key that turns hand gestures on and off: one of a few, under the name by which the settings keep it.
+// The key that turns hand gestures on and off: one of a few, each with its name in the settings.
 #pragma once
 
 #include "base/Settings.h"
@@ -13,9 +13,9 @@ struct GestureShortcut {
     const char* name;
     QKeyCombination key;
 
-    // The first stands where nothing is stored.
+    // The first one is the default.
     static const std::array<GestureShortcut, 4> all;
-    // What the person wishes for: one of these names, or `none`.
+    // The person's choice: one of these names, or `none`.
     static QString stored(const Settings& settings);
 };
 

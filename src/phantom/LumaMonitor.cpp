@@ -2,7 +2,7 @@
 
 namespace orvane {
 
-// From 0, black, to 1.
+// From 0 (black) to 1 (white).
 static double brightness(const CameraPicture& picture) {
     constexpr int across = 8, black = 16, white = 235;
     int sum = 0;

@@ -1,4 +1,4 @@
-// Tells a covered lens or a dark room, from a few points of every fifteenth picture. One thread.
+// Detects a covered lens or a dark room from a few points of every fifteenth picture. One thread.
 #pragma once
 
 #include "platform/Cameras.h"

@@ -1,4 +1,4 @@
-// Which camera watches the hand. Any thread.
+// Chooses the camera that watches the hand. Any thread.
 #pragma once
 
 #include "base/Settings.h"
@@ -7,13 +7,13 @@
 namespace orvane::PhantomCameraSelection {
 
 inline constexpr auto setting = "orvane.phantom.cameraID";
-// The id that the person has chosen; empty when they have not.
+// The id of the person's choice. Empty without one.
 QString preferredID(const Settings& settings);
 
-// As they are offered: built-in cameras first, phones last, each by name.
+// In the order of the menu: built-in cameras first, phones last, each group by name.
 std::vector<PhantomCameraDevice> availableDevices(const Cameras& cameras);
 
-// The preferred one if it is there, else a built-in one, else another, and a phone only where there is nothing else.
+// The preferred camera if it is connected, else a built-in one, else another. A phone comes last.
 std::optional<PhantomCameraDevice> resolve(const QString& preferredID,
                                            const std::vector<PhantomCameraDevice>& available);
 

@@ -10,7 +10,7 @@ struct PhantomContextTarget {
     QRectF displayBounds;
     QPointF cursorPoint;
 
-    // The display with this point, else the main one; nothing while no screen is connected.
+    // The display with this point, else the main one. Absent while no screen is connected.
     static std::optional<PhantomContextTarget> at(QPointF point, const Displays& displays);
 };
 

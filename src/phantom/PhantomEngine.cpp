@@ -28,7 +28,7 @@ PhantomEngine::~PhantomEngine() {
     m_cameraWork.drain();
 }
 
-// ---- Wishes
+// ---- Turning on and off
 
 void PhantomEngine::activate(Mode mode) {
     setActivationMode(mode);
@@ -42,7 +42,7 @@ void PhantomEngine::activate(Mode mode) {
         m_watchdog.start();
         publish();
     }
-    // Also where an earlier try has failed.
+    // Also after a failed try.
     if (!isActive.get()) spawn(begin(), "Turning on the camera");
 }
 
@@ -51,7 +51,7 @@ Task<> PhantomEngine::begin() {
     auto& permissions = m_services.permissions;
     auto status = permissions.status(SystemPermission::camera);
     if (status == Status::notDetermined) {
-        // The engine may be gone, or turned off, when the person has answered.
+        // The engine may be destroyed or turned off before the person answers.
         QPointer<QObject> alive(&m_mainThread);
         status = co_await permissions.request(SystemPermission::camera);
         if (!alive || !m_isWanted) co_return;
@@ -71,7 +71,7 @@ void PhantomEngine::deactivate() {
     m_telemetry.stopPeriodicReport();
     m_watchdog.stop();
     follow();
-    // At once: whoever turned it off does not want it to hold a button for as long as a camera takes to close.
+    // Reset at once, because a camera takes a moment to close, and the hand must not hold a button for that long.
     m_pipeline.reset();
     isActive.set(false);
     handDetected.set(false);
@@ -86,7 +86,7 @@ void PhantomEngine::setActivationMode(Mode mode) {
 }
 
 void PhantomEngine::awaitNewConfirmation() {
-    // In this order: a thumb that is just being understood still answers the old question.
+    // Keep this order: a thumb that is being recognised right now still answers the old question.
     m_pipeline.awaitNewConfirmation();
     ++m_question;
 }
@@ -127,7 +127,7 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
     } else if (isWanted && !wanted) {
         problem = "[Phantom] No suitable video camera found.";
     }
-    // Once, and not with every try.
+    // Log it once, not with every try.
     if (std::exchange(m_cameraProblem, problem) != problem && !problem.isEmpty())
         OrvaneLog::phantom.warning(problem);
     if (!isWanted) return;
@@ -137,7 +137,7 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
         &m_mainThread,
         [this, wish, name, isOpen, isThere] {
             if (wish != m_wish) return;
-            // Another program has it, as in a call, or it is not awake yet.
+            // Another program uses the camera, as in a call, or it is still waking up.
             if (!isOpen && isThere) m_retry = m_services.clock.after(5s, [this] { follow(); });
             activeCameraName.set(name);
             isActive.set(isOpen);
@@ -145,7 +145,7 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
         Qt::QueuedConnection);
 }
 
-// ---- What the main thread hears
+// ---- Telling the main thread
 
 void PhantomEngine::tell(std::function<void()> function) {
     QMetaObject::invokeMethod(
@@ -165,7 +165,7 @@ PhantomTrackingPipeline::Callbacks PhantomEngine::callbacks() {
                 },
             .selectionChanged =
                 [this](const PhantomSelection& selection) {
-                    // The end is told in any case, or the outline would stay.
+                    // Report the end in any case. Otherwise the outline would stay.
                     QMetaObject::invokeMethod(
                         &m_mainThread,
                         [this, selection] {
@@ -187,7 +187,7 @@ PhantomTrackingPipeline::Callbacks PhantomEngine::callbacks() {
                 }};
 }
 
-// A few times a second is enough for people, and the camera's thread never waits for this one.
+// Polls a few times a second, which is enough for people, so that the camera's thread never waits for this one.
 void PhantomEngine::publish() {
     Seen seen;
     {
@@ -196,7 +196,7 @@ void PhantomEngine::publish() {
     }
     handDetected.set(isActive.get() && seen.handDetected);
     isCameraDarkOrCovered.set(isActive.get() && seen.cameraDark);
-    // Whoever heard of it may have turned it off.
+    // An observer may have turned the engine off.
     if (m_isWanted) m_polling = m_services.clock.after(200ms, [this] { publish(); });
 }
 
@@ -208,7 +208,7 @@ PhantomSight PhantomEngine::sight() const {
 // ---- Pictures
 
 void PhantomEngine::picture(const CameraPicture& picture) {
-    // The camera takes a moment to close.
+    // The camera still delivers pictures while it closes.
     if (!m_isWanted) return;
     double now = seconds(m_services.clock.steady());
     if (picture.age) m_telemetry.record(Stage::cameraDelivery, seconds(*picture.age));
@@ -226,7 +226,7 @@ void PhantomEngine::picture(const CameraPicture& picture) {
     }
     PhantomGesture gesture;
     if (hand) {
-        // One display for the hand: where it went by the one under the pointer, the next would begin at its far edge.
+        // All displays are one area for the hand. Otherwise it would enter the next display at the far edge.
         QRectF screen;
         for (const auto& display : m_services.displays.all()) screen |= display.bounds;
         gesture = m_telemetry.measure(Stage::gestureClassify,
@@ -252,7 +252,7 @@ std::optional<HandJoints> PhantomEngine::detect(const CameraPicture& picture) {
         if (!joints) m_telemetry.increment(Counter::framesWithNoHand);
         return joints;
     } catch (const Error& error) {
-        // Once, and not with every picture.
+        // Log it once, not with every picture.
         if (std::exchange(m_lastError, error.description) != error.description)
             OrvaneLog::phantom.warning("[Phantom] Vision request error: " + error.description);
         return {};
@@ -269,18 +269,18 @@ void PhantomEngine::ended() {
     tell([this] { follow(); });
 }
 
-// Between two cameras, when no picture can come.
+// Called between two cameras, when no picture can come.
 void PhantomEngine::forgetHand() {
     m_pipeline.reset();
     m_tracker.reset();
     m_services.handPose.forget();
     std::lock_guard lock(m_mutex);
     m_seen = {};
-    // No old picture of the person stays anywhere.
+    // Keep no old picture of the person.
     m_sight = {};
 }
 
-// Small enough to be cheap, and only when somebody looks.
+// A small copy is cheap, and is only made when somebody looks.
 static std::shared_ptr<const std::vector<quint32>> small(const CameraPicture& picture) {
     auto pixels = std::make_shared<std::vector<quint32>>(size_t(PhantomSight::width * PhantomSight::height));
     auto* out = pixels->data();
@@ -310,7 +310,7 @@ void PhantomEngine::look(const CameraPicture& picture, std::optional<PhantomHand
         m_sight = std::move(sight);
         if (isSame) return;
     }
-    // A main thread that is busy gets one call, not a queue of them.
+    // A busy main thread gets one call, not a queue of them.
     if (m_isSightTold.exchange(true)) return m_telemetry.increment(Counter::rendererFramesSkipped);
     QMetaObject::invokeMethod(
         &m_mainThread,

@@ -1,6 +1,6 @@
-// Turns the hand in front of the camera on and off. It is on while it is wanted: each wish has a number, and whatever takes
-// time (asking for the camera, opening it, a picture on its way) counts only for the wish that it began with. So the last
-// wish always wins, and a camera that is plugged in later is used. Main thread.
+// Turns hand control with the camera on and off. Each wish to turn it on or off has a number. Slow work (asking for the
+// camera, opening it, a picture on its way) counts only for the wish that started it, so the last wish always wins. A
+// camera that is plugged in later is used. Main thread.
 //
 //     PhantomEngine engine({.cameras = computer.cameras, …});
 //     engine.onConfirm = [&] { preview.thumbsUp(); };
@@ -36,21 +36,21 @@ public:
     };
 
     explicit PhantomEngine(Services services);
-    // The camera is off and no button is held when this returns.
+    // When this returns, the camera is off and no button is held.
     ~PhantomEngine() override;
 
-    // On an engine that is on, only the mode changes.
+    // If the engine is already on, only the mode changes.
     void activate(Mode mode);
     void deactivate();
     bool isWanted() const { return m_isWanted; }
     void setActivationMode(Mode mode);
-    // Something new is shown that a thumb can confirm: it must come up after this.
+    // Something new needs a confirmation. Only a thumb that comes up after this call counts.
     void awaitNewConfirmation();
-    // The person has chosen another camera.
+    // Call this when the person has chosen another camera.
     void reloadCamera();
     void setConfig(const PhantomConfig& config) { m_pipeline.setConfig(config); }
 
-    // Pictures come.
+    // The camera delivers pictures.
     Observable<bool> isActive{false};
     Observable<QString> activeCameraName;
     Observable<bool> handDetected{false};
@@ -62,7 +62,7 @@ public:
     // Framing began on this display.
     std::function<void(const PhantomContextTarget&)> onContextTargetChanged;
 
-    // What there is to see now, told each time that it changes and somebody wants it.
+    // What the camera sees now. `sightChanged` reports each change while somebody wants it.
     enum class Wish { nothing, hand, handAndPicture };
     void showSight(Wish wish) { m_sightWish = wish; }
     Signal<> sightChanged;
@@ -72,7 +72,7 @@ public:
     PhantomPoseDiagnostics& diagnostics() { return m_diagnostics; }
 
 private:
-    // What the person is shown of the last frame, which comes from another thread.
+    // What the person sees of the last frame. Another thread writes it.
     struct Seen {
         bool handDetected = false;
         bool cameraDark = false;
@@ -83,10 +83,10 @@ private:
     void openCamera(int wish, bool isWanted, const QString& preferred);
     void publish();
     PhantomTrackingPipeline::Callbacks callbacks();
-    // Runs it on the main thread, unless the hand is no longer wanted by then.
+    // Runs the function on the main thread, unless hand control was turned off by then.
     void tell(std::function<void()> function);
 
-    // On the camera's thread.
+    // These run on the camera's thread.
     void picture(const CameraPicture& picture) override;
     void dropped(int count) override;
     void ended() override;
@@ -104,11 +104,11 @@ private:
 
     std::atomic<bool> m_isWanted = false;
     std::atomic<int> m_wish = 0;
-    // Counts what the thumb was asked.
+    // Counts the questions that a thumb can answer.
     std::atomic<int> m_question = 0;
     Subscription m_plugging, m_polling, m_retry;
 
-    // The camera's thread, of which there is one at a time.
+    // Used by the camera's thread. Only one exists at a time.
     PhantomLandmarkTracker m_tracker;
     LumaMonitor m_luma;
     std::optional<double> m_lastPicture;
@@ -120,9 +120,9 @@ private:
     std::atomic<Wish> m_sightWish = Wish::nothing;
     std::atomic<bool> m_isSightTold = false;
 
-    // What is told to the main thread goes with it.
+    // Destroying it drops the calls that wait for the main thread.
     QObject m_mainThread;
-    // On the worker.
+    // Used on the worker.
     std::unique_ptr<CameraSession> m_camera;
     PhantomCameraDevice m_openCamera;
     QString m_cameraProblem;

@@ -13,7 +13,7 @@ void PhantomEventInjector::moveCursor(QPointF to) {
 void PhantomEventInjector::leftClick(QPointF at) {
     m_queue.post([this, at] {
         if (!m_input.button(true, at)) return reportDropped("Left click");
-        // Apps miss a button that was down for no time at all.
+        // Apps miss a button that is released at once.
         std::this_thread::sleep_for(35ms);
         m_input.button(false, at);
     });

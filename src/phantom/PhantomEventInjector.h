@@ -1,5 +1,4 @@
-// What the hand does to the pointer, as if a mouse did it. Any thread; the calls return at once, and what they ask for happens
-// in their order.
+// Moves and clicks the pointer for the hand, like a mouse. Any thread. The calls return at once and take effect in order.
 #pragma once
 
 #include "base/Worker.h"
@@ -8,7 +7,7 @@
 
 namespace orvane {
 
-// Points are those of the screen.
+// Takes points of the screen.
 class PhantomEventSink {
 public:
     virtual ~PhantomEventSink() = default;
@@ -32,13 +31,13 @@ public:
     void endDrag(QPointF at) override;
 
 private:
-    // On a desktop that takes no events from us.
+    // For a desktop that accepts no events from us.
     void reportDropped(const char* action);
 
     Input& m_input;
     PhantomTelemetry& m_telemetry;
     std::optional<std::chrono::steady_clock::time_point> m_lastReport;
-    // Last: it still does what is queued when this goes.
+    // The last member, because its destructor still runs what is queued.
     Worker m_queue{"hand pointer"};
 };
 

@@ -10,17 +10,17 @@ struct PhantomGesture {
         none,
         // The pointer follows the hand.
         move,
-        // So it does, with the button held.
+        // The pointer follows with the button held.
         dragHold,
-        // A region of the screen is being framed.
+        // The hand frames a region of the screen.
         contextSelect,
-        // Once, in the frame in which it happens.
+        // Reported once, in the frame in which it happens.
         click,
         confirm,
     };
 
     Kind kind = Kind::none;
-    // The middle of the palm; nothing but (0, 0) without a gesture.
+    // The middle of the palm. (0, 0) without a gesture.
     QPointF position;
 
     bool movesCursor() const {

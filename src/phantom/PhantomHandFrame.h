@@ -1,4 +1,4 @@
-// One tracked hand at one moment. Places are those of the camera's mirrored picture: 0 to 1 from the left and from below.
+// One tracked hand at one moment. Positions are in the mirrored picture: 0 to 1, from the left and from below.
 #pragma once
 
 #include <QPointF>
@@ -13,12 +13,12 @@ namespace orvane {
 struct PhantomLandmark {
     // (0, 0) when it is not valid.
     QPointF position;
-    // That of this frame, also when the position is a held one.
+    // The confidence in this frame, even if the position is from an earlier one.
     float confidence = 0;
-    // The position may be used: measured now, or held since a moment ago.
+    // The position is usable: measured now, or held from a moment ago.
     bool isValid = false;
     bool isMeasured = false;
-    // Since the position was measured.
+    // The time since the position was measured.
     double ageSeconds = std::numeric_limits<double>::infinity();
 };
 
@@ -41,13 +41,13 @@ inline double distance(QPointF one, QPointF other) {
 
 struct PhantomHandFrame {
     std::array<PhantomLandmark, PhantomHandTopology::jointCount> joints;
-    // From the wrist to the middle knuckle. All lengths of gestures are told in it. Nothing until it was measured.
+    // The distance from the wrist to the middle knuckle, which is the unit for gestures. Absent until it was measured.
     std::optional<double> palmScale;
     float palmConfidence = 0;
     std::optional<QPointF> palmCenter;
     // In seconds of the steady clock.
     double timestamp = 0;
-    // Since the frame before.
+    // The time since the frame before.
     double dt = 1.0 / 30;
 
     bool isValid(int joint) const { return joints.at(size_t(joint)).isValid; }
@@ -57,7 +57,7 @@ struct PhantomHandFrame {
         for (int joint : PhantomHandTopology::palm) count += isValid(joint);
         return count;
     }
-    // No gesture without one.
+    // Gestures need a usable palm.
     bool hasUsablePalm() const { return palmScale && palmCenter && validPalmJointCount() >= 2; }
 };
 

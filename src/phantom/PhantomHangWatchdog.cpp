@@ -10,11 +10,11 @@ namespace orvane {
 
 using Steady = std::chrono::steady_clock;
 
-// Shared with what waits in the main thread's queue, which may outlive the watchdog.
+// Shared with calls in the main thread's queue, which may outlive the watchdog.
 struct PhantomHangWatchdog::Ping {
     std::mutex mutex;
     std::condition_variable_any wake;
-    // One waits for the main thread at a time, so that one long stall counts once.
+    // Only one ping waits at a time, so that one long stall counts once.
     bool isPending = false;
     // Null once the watchdog is gone. Main thread.
     PhantomTelemetry* telemetry;

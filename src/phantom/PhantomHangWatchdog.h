@@ -1,4 +1,4 @@
-// Notices when the main thread stands still, which freezes the overlay and the answers to a gesture.
+// Detects when the main thread stalls, which freezes the overlay and the response to gestures.
 #pragma once
 
 #include "phantom/PhantomTelemetry.h"
@@ -10,7 +10,7 @@ namespace orvane {
 class PhantomHangWatchdog {
 public:
     struct Times {
-        // What counts as standing still.
+        // A longer delay counts as a stall.
         Duration threshold = 250ms;
         Duration pingInterval = 100ms;
     };
@@ -19,7 +19,7 @@ public:
     PhantomHangWatchdog(PhantomTelemetry& telemetry, Times times);
     ~PhantomHangWatchdog();
 
-    // Main thread. Each may come twice.
+    // Main thread. Repeated calls are harmless.
     void start();
     void stop();
 

@@ -40,9 +40,9 @@ PhantomHandFrame PhantomLandmarkTracker::ingest(const HandJoints& found, double 
 
 PhantomLandmark PhantomLandmarkTracker::follow(int joint, const std::optional<HandJoint>& found, double now,
                                                double dt) {
-    // Units of the picture a second: no joint is faster.
+    // In units of the picture per second. No joint moves faster.
     constexpr double maxJointSpeed = 6;
-    // The index finger is pointed with: an old place of it misleads.
+    // People point with the index finger, so its old position would mislead.
     double hold = joint == indexTip ? 0.08 : 0.15;
     auto& last = m_lastGood[size_t(joint)];
     double age = last.seenAt ? now - *last.seenAt : std::numeric_limits<double>::infinity();
@@ -67,7 +67,7 @@ PhantomLandmark PhantomLandmarkTracker::follow(int joint, const std::optional<Ha
             .ageSeconds = age};
 }
 
-// Where the hand is turned away, the width of the knuckles stands in for its length.
+// If the hand is turned away, the width of the knuckles replaces the palm's length.
 std::optional<double> PhantomLandmarkTracker::palmScale(const PhantomHandFrame& frame) {
     auto measure = [&](int from, int to, double part) {
         if (!frame.isValid(from) || !frame.isValid(to)) return false;

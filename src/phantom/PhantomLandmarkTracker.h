@@ -1,5 +1,5 @@
-// Makes one trustworthy hand out of what was found in each picture: joints that flicker are held for a moment, and jumps that
-// no hand can make are not believed. One thread.
+// Makes one reliable hand out of the joints found in each picture: holds flickering joints for a moment, and ignores
+// impossible jumps. One thread.
 #pragma once
 
 #include "phantom/PhantomHandFrame.h"
@@ -14,7 +14,6 @@ public:
 
     // `now` in seconds of the steady clock.
     PhantomHandFrame ingest(const HandJoints& found, double now);
-    // Forgets the hand.
     void reset();
 
 private:

@@ -15,7 +15,7 @@ QPointF PhantomLeadPredictor::lead(QPointF filtered, const Movement& movement) c
 
     double part = std::clamp((speed - speedOn) / (speedFull - speedOn), 0.0, 1.0);
     strength *= part * part * (3 - 2 * part);
-    // A hand that will stop within the lead is not to be overtaken.
+    // Do not overtake a hand that will stop within the lead time.
     if (movement.speedDelta < 0) {
         double untilStop = speed / -movement.speedDelta;
         if (untilStop < leadSeconds) strength *= untilStop * 0.5 / leadSeconds;

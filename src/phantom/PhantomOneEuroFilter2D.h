@@ -1,4 +1,4 @@
-// Smooths a trembling point: much while it rests, hardly while it moves fast.
+// Smooths a trembling point: strongly at rest, hardly when it moves fast.
 #pragma once
 
 #include <QPointF>
@@ -12,21 +12,21 @@ public:
         QPointF velocity;
     };
 
-    // The smoothing at rest, and how much it gives way to speed.
+    // The smoothing at rest, and how much speed reduces it.
     double minCutoff = 1.0;
     double beta = 20.0;
     double dCutoff = 1.0;
     double speedDeadband = 0.05;
 
-    // `dt` in seconds. A gap, like the first point, starts anew there; what is no number changes nothing.
+    // `dt` in seconds. After a gap the filter restarts at the point, as with the first one. Invalid numbers are ignored.
     Result filter(QPointF point, double dt);
     void reseed(QPointF at);
-    // Forgets the point, not how to smooth.
+    // Forgets the point but keeps the settings.
     void reset();
-    // How the speed changes: below zero while the hand slows down.
+    // The change of the speed. Negative while the hand slows down.
     double fastSpeedDelta() const { return m_fastSpeedDelta; }
 
-    // Lets the filtered point trail a fast one by so many points of the screen, of which a unit is `pointsPerUnit`.
+    // Sets how far the filtered point may trail a fast one, in points of the screen. One unit has `pointsPerUnit` of them.
     void setLag(double points, double pointsPerUnit);
 
 private:

@@ -1,5 +1,4 @@
-// Writes down how the poses of a hand were judged, for whoever tunes the thresholds on real hands. Off, it costs nothing.
-// Any thread.
+// Logs how the poses of a hand were judged, to tune the thresholds on real hands. Costs nothing while off. Any thread.
 #pragma once
 
 #include "base/Worker.h"
@@ -19,7 +18,7 @@ public:
         QString settled;
     };
 
-    // The file begins anew with the first line of each run.
+    // Each run starts a new file with its first line.
     explicit PhantomPoseDiagnostics(QString path) : m_path(std::move(path)) {}
 
     std::atomic<bool> enabled = false;

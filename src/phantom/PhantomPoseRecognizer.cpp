@@ -27,7 +27,7 @@ PhantomGesture PhantomPoseRecognizer::classify(const PhantomHandFrame& frame, co
     if (raw != state.settled && now - state.candidateSince >= config.poseSettleMs / 1000.0) enter(raw, now);
 
     auto gesture = [&](Kind kind) { return PhantomGesture{kind, *frame.palmCenter}; };
-    // Not any more, once the hand shows something else that is still to be believed.
+    // A pose no longer counts as held when the hand shows another one, even before that one is accepted.
     auto isHeldFor = [&](int milliseconds) {
         return raw == state.settled && now - state.poseEnteredAt >= milliseconds / 1000.0;
     };
@@ -64,11 +64,11 @@ void PhantomPoseRecognizer::enter(Pose pose, double now) {
     m_state.settled = pose;
     m_state.poseEnteredAt = now;
     m_state.hasClicked = m_state.hasConfirmed = m_state.dragArmed = false;
-    // A thumb that is hard to see for a moment is still the same thumb.
+    // A thumb that is briefly hard to see is still the same thumb.
     if (pose != Pose::thumbsUp && pose != Pose::unknown) m_state.sawNoThumb = true;
 }
 
-// With the fingers bent, is the thumb up?
+// Assumes that the other fingers are bent.
 static bool isThumbsUp(const PhantomHandFrame& frame, double scale, const PhantomConfig& config) {
     constexpr int wrist = 0, thumbTip = 4, indexKnuckle = 5, middleKnuckle = 9;
     for (int joint : {wrist, thumbTip, indexKnuckle, middleKnuckle}) {
@@ -108,7 +108,7 @@ PhantomPoseRecognizer::Pose PhantomPoseRecognizer::detectPose(const PhantomHandF
                 distance(frame[tip], frame[wrist]) > beyond * distance(frame[middle], frame[wrist]);
             ++known;
         } else if (frame.validPalmJointCount() >= 4) {
-            // A tip that cannot be seen on a hand that can is hidden behind it.
+            // If the hand is visible but the tip is not, the finger is bent behind it.
             ++known;
         }
     }

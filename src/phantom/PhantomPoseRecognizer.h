@@ -1,5 +1,5 @@
-// Reads the pose of a hand in each frame, and gestures in the sequence of poses: an open hand moves the pointer, one finger
-// clicks, a fist drags, two fingers frame a region, a thumb held up confirms. One thread.
+// Recognises the pose of a hand in each frame, and gestures in the sequence of poses: an open hand moves the pointer, one
+// finger clicks, a fist drags, two fingers frame a region, a raised thumb confirms. One thread.
 #pragma once
 
 #include "phantom/PhantomConfig.h"
@@ -18,14 +18,14 @@ public:
 
     PhantomGesture classify(const PhantomHandFrame& frame, const PhantomConfig& config);
 
-    // Whatever the hand shows already means nothing.
+    // Ignores what the hand already shows.
     void startAnew() { m_state = {}; }
-    // Something else is asked now. A thumb that is up already says nothing to it: it must have been away first.
+    // For a new question. A thumb that is already up does not answer it, and must go away first.
     void awaitNewThumb();
-    // The hand is gone, and a thumb that comes up later is a new one.
+    // The hand is gone, so the next thumb is a new one.
     void handLost() { m_state = {.sawNoThumb = true}; }
 
-    // A new pose is waiting to be believed; until then the old one counts.
+    // A new pose is not accepted yet. The old one still counts.
     bool isSettlingPoseChange() const { return m_state.candidate != m_state.settled; }
     Pose pose() const { return m_state.settled; }
     bool isOpenHand() const { return m_state.settled == Pose::open; }
@@ -36,11 +36,11 @@ private:
         Pose settled = Pose::unknown;
         Pose candidate = Pose::unknown;
         double candidateSince = 0;
-        // Index, middle, ring and little finger. One that was stretched stays so for longer.
+        // Index, middle, ring and little finger. A stretched finger counts as stretched for longer.
         std::array<bool, 4> wasExtended{};
         std::optional<double> lastClick;
         double poseEnteredAt = 0;
-        // Of the pose that counts.
+        // These belong to the accepted pose.
         bool hasClicked = false;
         bool hasConfirmed = false;
         bool dragArmed = false;

@@ -11,7 +11,7 @@ std::optional<QPointF> PhantomScreenMapper::mapToScreen(QPointF hand, const Phan
     auto part = [&](double place, double start, double length) {
         return std::clamp(((place - start) / length - 0.5) * config.sensitivity + 0.5, 0.0, 1.0);
     };
-    // The hand's place is counted from below.
+    // The hand's position counts from below.
     double x = part(hand.x(), zone.left(), zone.width());
     double y = part(1 - hand.y(), zone.top(), zone.height());
     return QPointF(screen.left() + x * screen.width(), screen.top() + y * screen.height());

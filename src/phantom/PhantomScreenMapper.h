@@ -1,4 +1,4 @@
-// From the place of a hand in the picture to a point of the screen.
+// Converts a hand's position in the picture to a point of the screen.
 #pragma once
 
 #include "phantom/PhantomConfig.h"
@@ -7,10 +7,10 @@
 
 namespace orvane::PhantomScreenMapper {
 
-// Beyond the zone that counts, the point stays at the screen's edge. Nothing on a screen without room.
+// Outside the active zone, the point stays at the screen's edge. Absent for an empty screen.
 std::optional<QPointF> mapToScreen(QPointF hand, const PhantomConfig& config, const QRectF& screen);
 
-// How many points of the screen one unit of the picture makes.
+// The points of the screen in one unit of the picture.
 double pointsPerUnit(const PhantomConfig& config, const QRectF& screen);
 
 } // namespace orvane::PhantomScreenMapper

@@ -1,4 +1,4 @@
-// What the camera sees and what is made of it, for whoever shows it to the person.
+// What the camera sees and how it was understood, to show to the person.
 #pragma once
 
 #include "phantom/PhantomGesture.h"
@@ -12,9 +12,9 @@ namespace orvane {
 struct PhantomSight {
     static constexpr int width = 260, height = 195;
 
-    // Mirrored, row by row from the top, as 0xffRRGGBB. Null when nobody wants to see it.
+    // Mirrored, row by row from the top, as 0xffRRGGBB. Null when nobody looks.
     std::shared_ptr<const std::vector<quint32>> picture;
-    // Nothing without a hand.
+    // Absent without a hand.
     std::optional<PhantomHandFrame> hand;
     PhantomGesture gesture;
 };

@@ -1,5 +1,5 @@
-// How long each step takes on the way from the camera to the pointer, and what went wrong on it. Any thread; recording costs
-// next to nothing.
+// Measures each step from the camera to the pointer, and counts what went wrong. Any thread. Recording costs next to
+// nothing.
 //
 //     telemetry.measure(Stage::filterUpdate, [&] { … });
 //     telemetry.increment(Counter::framesWithNoHand);
@@ -23,9 +23,9 @@ public:
         filterUpdate,
         eventPost,
         overlayDraw,
-        // From the moment at which the camera took the picture.
+        // Since the camera took the picture.
         endToEnd,
-        // Between two pictures. Has no row of its own, and tells the camera's rate.
+        // The time between two pictures. It has no row of its own, but gives the camera's rate.
         cameraInterval,
     };
     static constexpr size_t stageCount = 9;
@@ -48,7 +48,7 @@ public:
 
     explicit PhantomTelemetry(Clock& clock) : m_clock(clock) {}
 
-    // What is no time is dropped.
+    // Drops invalid times.
     void record(Stage stage, double seconds);
     template <class Body>
     auto measure(Stage stage, Body body) {
@@ -64,7 +64,7 @@ public:
     QString summary() const;
     void resetAll();
 
-    // Writes the summary to the log again and again while pictures come. Main thread.
+    // Logs the summary regularly while pictures come. Main thread.
     void startPeriodicReport(Duration interval);
     void stopPeriodicReport() { m_report.end(); }
 

@@ -52,7 +52,7 @@ PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::process(const PhantomH
     return {gesture, m_isDragging};
 }
 
-// No hand gets so far from one picture to the next: it is another one, and takes over nothing that the first one held.
+// No hand moves that far between two pictures, so this is another hand. It takes over nothing that the first one held.
 bool PhantomTrackingPipeline::hasLeapt(const PhantomHandFrame& frame) const {
     constexpr double palms = 1.5;
     return m_lastPalm && distance(*frame.palmCenter, *m_lastPalm) > palms * *frame.palmScale;
@@ -66,7 +66,7 @@ PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::confirmOnly(const Phan
 
 // ---- Where the pointer goes
 
-// The filter is as quick on a wide display as on a small one.
+// Keeps the filter equally quick on wide and small displays.
 void PhantomTrackingPipeline::retune(const QRectF& screen) {
     if (screen.width() <= 0) return;
     double scale = PhantomScreenMapper::pointsPerUnit(m_config, screen);
@@ -81,7 +81,7 @@ void PhantomTrackingPipeline::retune(const QRectF& screen) {
 PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGesture& gesture,
                                                                const PhantomHandFrame& frame,
                                                                const QRectF& screen) {
-    // Also one that does not steer: the hand may go on meanwhile, and the pointer stays.
+    // Note every new pose, even one that does not steer: the hand may move while the pointer stays.
     bool isNewPose = std::exchange(m_pose, m_recognizer.pose()) != m_recognizer.pose();
     if (gesture.kind == Kind::none) return {};
 
@@ -93,13 +93,13 @@ PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGest
         m_filter.reseed(*aim);
     }
     if (gesture.kind == Kind::move) {
-        // The pointer drifts back under the hand.
+        // Lets the pointer drift back under the hand.
         constexpr double fadeSeconds = 1.5;
         m_anchorOffset *= std::exp(-frame.dt / fadeSeconds);
         if (std::hypot(m_anchorOffset.x(), m_anchorOffset.y()) < 0.0005) m_anchorOffset = {};
     }
     auto hand = smooth(gesture.position + m_anchorOffset, frame);
-    // Until a new pose is believed, the pointer stays: fingers that rise or bend move the middle of the palm.
+    // The pointer stays until a new pose is accepted, because moving fingers shift the middle of the palm.
     if (m_recognizer.isSettlingPoseChange() && m_lastCursor) return m_lastCursor;
     constexpr double remembered = 0.14;
     std::erase_if(m_anchors, [&](const auto& one) { return frame.timestamp - one.first > remembered; });
@@ -109,7 +109,7 @@ PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGest
     return cursor ? m_lastCursor : cursor;
 }
 
-// 1 when all of the palm was measured in this frame.
+// 1 when the whole palm was measured in this frame.
 static double palmFreshness(const PhantomHandFrame& frame) {
     int valid = 0, measured = 0;
     double age = 0;
@@ -124,8 +124,8 @@ static double palmFreshness(const PhantomHandFrame& frame) {
     return std::clamp(double(measured) / valid * (1 - age / valid / 0.15), 0.0, 1.0);
 }
 
-// Fingers are on their way before the pose looks like another one, and have moved the palm's middle a little. A hand that
-// was at rest has aimed at where it was before.
+// Fingers start to move before the pose changes, which shifts the palm's middle a little. A resting hand aimed at its
+// earlier position.
 std::optional<QPointF> PhantomTrackingPipeline::aimedAt() const {
     if (m_anchors.empty()) return {};
     constexpr double rest = 0.012;
@@ -136,7 +136,7 @@ std::optional<QPointF> PhantomTrackingPipeline::aimedAt() const {
 QPointF PhantomTrackingPipeline::smooth(QPointF hand, const PhantomHandFrame& frame) {
     auto [position, velocity] = m_services.telemetry.measure(PhantomTelemetry::Stage::filterUpdate,
                                                              [&] { return m_filter.filter(hand, frame.dt); });
-    // What is dragged is to land where it is seen.
+    // A dragged object must land where the person sees it.
     if (m_recognizer.isHoldingDrag()) return position;
     return m_predictor.lead(position, {.velocity = velocity,
                                        .speedDelta = m_filter.fastSpeedDelta(),
@@ -144,7 +144,7 @@ QPointF PhantomTrackingPipeline::smooth(QPointF hand, const PhantomHandFrame& fr
                                        .freshness = palmFreshness(frame)});
 }
 
-// ---- What happens there
+// ---- Carrying out a gesture
 
 void PhantomTrackingPipeline::act(const PhantomGesture& gesture, Target target) {
     auto& events = m_services.events;

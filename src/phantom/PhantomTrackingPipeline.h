@@ -1,5 +1,5 @@
-// Decides what each frame of the hand means and does it: the pointer moves, clicks and drags, a region is framed, a thumb
-// confirms. Lets go of everything when the hand is lost. Any thread; one frame after the other.
+// Interprets each frame of the hand and acts on it: moves the pointer, clicks, drags, frames a region, confirms. Releases
+// everything when the hand is lost. Any thread, one frame at a time.
 #pragma once
 
 #include "phantom/PhantomContextTarget.h"
@@ -15,7 +15,7 @@ class PhantomTrackingPipeline {
 public:
     enum class ActivationMode {
         fullControl,
-        // The hand can confirm and nothing else.
+        // The hand can only confirm.
         approvalOnly,
     };
 
@@ -26,9 +26,9 @@ public:
         PhantomPoseDiagnostics& diagnostics;
     };
 
-    // Called within a frame, on its thread: they must return at once.
+    // Called during a frame, on its thread. They must return at once.
     struct Callbacks {
-        // Framing began on another display than the last time.
+        // Framing began on another display than last time.
         std::function<void(const PhantomContextTarget&)> contextTargetChanged;
         // The region began, changed or ended.
         std::function<void(const PhantomSelection&)> selectionChanged;
@@ -42,17 +42,17 @@ public:
         PhantomGesture gesture;
         bool isDragging = false;
     };
-    // A frame with a usable palm; `screen` holds all displays, so that the hand reaches each of them.
+    // Takes a frame with a usable palm. `screen` covers all displays, so that the hand reaches each of them.
     Outcome process(const PhantomHandFrame& frame, const QRectF& screen);
-    // For each frame without one. `now` as a frame's timestamp.
+    // Call this for each frame without a hand. `now` is like a frame's timestamp.
     void handleNoHand(double now);
-    // Lets go of everything.
+    // Releases everything.
     void reset();
 
-    // Both count from the next frame on.
+    // Both take effect with the next frame.
     void setConfig(const PhantomConfig& config);
     void setActivationMode(ActivationMode mode);
-    // Something else is to be confirmed from now on: a thumb that is up already says nothing to it.
+    // For a new question. A thumb that is already up does not answer it.
     void awaitNewConfirmation();
 
 private:
@@ -82,20 +82,19 @@ private:
     PhantomLeadPredictor m_predictor;
 
     std::optional<double> m_lastHandSeen;
-    // Its middle.
+    // The middle of the last palm.
     std::optional<QPointF> m_lastPalm;
     Target m_lastCursor;
     bool m_isDragging = false;
-    // While a region is framed.
+    // Set while a region is framed.
     std::optional<PhantomSelection> m_selection;
     QString m_lastTargetDisplay;
 
-    // A new pose shifts the middle of the palm. This much is added to it, so that the pointer stays where it was.
+    // A new pose shifts the middle of the palm. This offset keeps the pointer where it was.
     QPointF m_anchorOffset;
-    // The latest places of the hand for which the pointer was where it was, by their time.
+    // The latest positions of the hand, with their times.
     std::vector<std::pair<double, QPointF>> m_anchors;
     std::optional<QPointF> aimedAt() const;
-    // The last one.
     PhantomPoseRecognizer::Pose m_pose = PhantomPoseRecognizer::Pose::unknown;
 };
 

@@ -1,4 +1,4 @@
-// When the person asked. "In three minutes" counts from then, however long the model thinks.
+// When the person asked. "In three minutes" counts from this moment, not from when the model has finished thinking.
 #pragma once
 
 #include <QDateTime>
@@ -6,7 +6,7 @@
 namespace orvane {
 
 struct AskedAt {
-    // In their time zone.
+    // In the person's time zone.
     QDateTime moment;
 };
 

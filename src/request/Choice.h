@@ -1,5 +1,4 @@
-// Asks the person on the screen which of several things they mean, and waits for the answer. Files and people are asked
-// about in this one way. Main thread.
+// Asks the person on the screen which of several files or people they mean, and waits for the answer. Main thread.
 //
 //     auto answer = co_await choice.ask("Lan", "Messages", candidates, scope);
 //     if (answer.chosen) use(*answer.chosen);
@@ -21,30 +20,30 @@ public:
 
     struct Question {
         QUuid id;
-        // The person's own words for what they mean.
+        // The person's own words.
         QString asked;
-        // Where the candidates were found, for the person to recognise; may be empty.
+        // Where the candidates were found, so that the person recognises them. May be empty.
         QString place;
         std::vector<Candidate> candidates;
-        // Nobody answers later than this: the question counts as declined.
+        // After this time the question counts as declined.
         QDateTime expiresAt;
         bool operator==(const Question&) const = default;
     };
     struct Answer {
-        // Always one of the question's candidates. Nothing: the person declined, or did not answer in time.
+        // One of the question's candidates. Absent: the person declined or did not answer in time.
         std::optional<Candidate> chosen;
-        // There was nobody to ask.
+        // Nobody could be asked.
         bool unavailable = false;
         bool operator==(const Answer&) const = default;
     };
 
     explicit Choice(Clock& clock) : m_clock(clock) {}
 
-    // Set by the windows: one shows a question, the other takes it off the screen.
+    // Set by the windows: `present` shows a question, `dismiss` removes it.
     std::function<void(const Question&)> present;
     std::function<void(const QUuid&)> dismiss;
 
-    // The time that the person takes does not count towards the limits of the request.
+    // The time spent waiting does not count towards the limits of the request.
     Task<Answer> ask(QString asked, QString place, std::vector<Candidate> candidates, RequestScope scope,
                      Duration limit = 120s) {
         throwIfStopped(scope.stop);
@@ -66,7 +65,7 @@ public:
         co_return answer;
     }
 
-    // What the person picked. Ignored when the question has ended; taken as a refusal when it was never offered.
+    // The person's choice. Ignored after the question has ended. A candidate that was not offered counts as a refusal.
     void choose(const QUuid& id, const Candidate& candidate) {
         auto open = m_open.find(id);
         if (open == m_open.end()) return;
@@ -74,7 +73,7 @@ public:
         end(id, isOffered ? std::optional(candidate) : std::nullopt);
     }
     void decline(const QUuid& id) { end(id, {}); }
-    // The person stopped everything.
+    // For when the person stops everything.
     void declineAll() {
         while (!m_open.empty()) decline(m_open.begin()->first);
     }

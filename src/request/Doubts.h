@@ -1,4 +1,4 @@
-// A call that only looks odd is refused once, with the reason and how to go on; the repeated call is carried out.
+// A call that only looks odd is refused once, with the reason and how to go on. The repeated call is carried out.
 //
 //     if (scope->part<Doubts>().isNew("time"))
 //         co_return ToolResult::failed("They said half past six. Call again to set 19:45 anyway.");
@@ -12,7 +12,7 @@ namespace orvane {
 
 class Doubts {
 public:
-    // True the first time that this request meets the doubt, false ever after.
+    // True the first time that this request meets the doubt, false afterwards.
     bool isNew(const QString& doubt) { return m_raised.insert(doubt).second; }
 
 private:

@@ -1,4 +1,4 @@
-// Which files the request has read: a call may name them in another way, or by their names alone.
+// The files that the request has read, by path: a call may name them differently.
 #pragma once
 
 #include <QString>
@@ -8,7 +8,7 @@
 namespace orvane {
 
 struct FileRead {
-    // By the tool that runs: taken by whoever judges what it gave.
+    // The file that the running tool read. The agent loop takes it when it judges the result.
     QString path;
     std::set<QString> all;
 

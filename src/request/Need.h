@@ -1,4 +1,4 @@
-// What a request needs beyond the screen, and so what a tool is there for. The understanding of a request names them.
+// The kinds of tools that a request may need beyond the screen. Its understanding names them.
 #pragma once
 
 #include <QString>
@@ -15,7 +15,7 @@ constexpr std::pair<Need, const char*> needNames[] = {{Need::code, "code"},     
                                                       {Need::schedule, "schedule"}, {Need::system, "system"},
                                                       {Need::vision, "vision"},     {Need::web, "web"}};
 
-// Nothing for any other word.
+// Absent for any other word.
 inline std::optional<Need> need(const QString& name) {
     for (const auto& [need, known] : needNames) {
         if (name.compare(QLatin1String(known), Qt::CaseInsensitive) == 0) return need;

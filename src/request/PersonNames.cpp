@@ -9,7 +9,7 @@
 namespace orvane::PersonNames {
 
 static bool isTitle(const QString& word) {
-    // "The school" is School in their contacts.
+    // "The school" is School in their contacts, so "the" counts as a title.
     static const std::set<QString> titles{"anh",  "chị", "em", "cô",   "chú",   "bác",  "ông",  "bà",
                                           "cậu",  "dì",  "mợ", "thím", "dượng", "bạn",  "thầy", "sếp",
                                           "cháu", "bé",  "mr", "mrs",  "ms",    "miss", "dr",   "the"};
@@ -36,7 +36,7 @@ std::vector<QString> personWords(const QString& phrase) {
 std::vector<QString> sourceWords(const QString& text) {
     auto words = Text::words(Text::lower(text));
     if (words.empty()) return words;
-    // The last word precedes no name.
+    // The last word is the name itself, even if it looks like a title.
     auto last = std::exchange(words.back(), QString());
     std::erase_if(words, isTitle);
     words.back() = last;

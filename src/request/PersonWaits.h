@@ -1,5 +1,5 @@
-// Time that a request spends waiting for the person (an approval, a question, a chooser), or for a model that is still
-// loading or reading, does not count towards the time limits of its steps and tools.
+// Time that a request spends waiting for the person (an approval, a question, a chooser), or for a model that still loads
+// or reads, does not count towards the time limits of its steps and tools.
 //
 //     auto waiting = scope->waits.begin();      // until the subscription ends
 #pragma once
@@ -13,7 +13,7 @@ class PersonWaits : public Pauses {
 public:
     explicit PersonWaits(Clock& clock) : m_state(std::make_shared<State>(clock)) {}
 
-    // Waits may overlap; time in which several are open counts once.
+    // Waits may overlap. Overlapping time counts once.
     Subscription begin();
 
     Duration total() const override;

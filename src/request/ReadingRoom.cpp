@@ -11,12 +11,12 @@ namespace orvane {
 
 namespace {
 
-// Of the room: what the lines about the question may take, and what frames and notes do.
+// The room is divided: a sixth for the lines about the question, and some tokens for frames and notes.
 constexpr int shareOfLines = 6, forFrames = 150;
-// What counts as one line of a text that has few line breaks.
+// The longest piece of a text with few line breaks that counts as one line.
 constexpr qsizetype longestLine = 300;
 
-// Where a text can be cut near the end of `length`: after a line, else after a sentence or a word. Never in a character.
+// A good place to cut near the end of `length`: after a line, a sentence or a word, and never inside a character.
 qsizetype goodEnd(QStringView text, qsizetype length) {
     if (length >= text.size()) return text.size();
     auto head = text.first(length);
@@ -59,7 +59,7 @@ TextMeasure::Middle TextMeasure::middleOf(QStringView text, int mostTokens) cons
     auto all = upTo(text, mostTokens);
     if (all.end == text.size()) return {};
     auto begin = goodEnd(text, upTo(text, mostTokens - mostTokens / 3).end);
-    // From the back nobody can count, so the end is made shorter until it fits.
+    // Tokens can only be counted from the front, so the end is shortened until it fits.
     auto tail = std::min(text.size() - begin, all.end / 3);
     for (qsizetype fits = 0; tail > 0; tail = std::min(fits, tail - 1)) {
         fits = upTo(text.last(tail), mostTokens / 3).end;
@@ -95,7 +95,7 @@ QString ReadingRoom::linesAbout(const QString& question, const std::vector<QStri
         std::set<QString> words;
         double weight = 0;
     };
-    // Words that stand everywhere say nothing; the rarer one is, the more it tells.
+    // The fewer lines contain a word, the more it weighs.
     std::vector<Line> lines;
     std::map<QString, int> times;
     double count = 0;

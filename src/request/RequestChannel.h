@@ -9,11 +9,11 @@ enum class RequestChannel {
     typed,
     voice,
     scheduled,
-    // About a region of the screen that the person framed with the hand.
+    // A question about a region of the screen that the person framed with the hand.
     selection,
 };
 
-// As the trace and the ledger call it.
+// The name in the trace and the ledger.
 inline QString rawValue(RequestChannel channel) {
     static constexpr const char* names[] = {"typed", "voice", "scheduled", "selection"};
     return names[int(channel)];

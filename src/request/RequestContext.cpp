@@ -12,7 +12,7 @@ namespace orvane {
 
 namespace {
 
-// How much of one text of the person's own is kept.
+// The longest piece of one own text that is kept.
 constexpr int ownDataLimit = 20'000;
 
 constexpr int queryLimit = 200;
@@ -25,11 +25,11 @@ void insertHost(std::set<QString>& hosts, const QString& name) {
     }
 }
 
-// The sites that a text names, by address or by bare name. The name behind an "@" is somebody's mail.
+// The sites that a text names, by address or bare name. The name after an "@" belongs to an e-mail address.
 std::set<QString> hostsIn(const QString& text) {
     static const QRegularExpression addresses("https?://([a-z0-9.-]+)",
                                               QRegularExpression::CaseInsensitiveOption);
-    // A name has few parts, which keeps the work bounded.
+    // Limiting the parts of a name keeps the search fast.
     static const QRegularExpression bareNames(
         R"((?<![@\w.-])((?:[a-z0-9-]++\.){1,20}[a-z]{2,12})(?=[/\s),.!?:;"']|$))",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
@@ -42,7 +42,7 @@ std::set<QString> hostsIn(const QString& text) {
     return hosts;
 }
 
-// Equal for two spellings of one link; empty for what is no address of a site.
+// Two spellings of one link give the same key. Empty when the URL is no address of a site.
 QString linkKey(const QUrl& url) {
     if (url.scheme().isEmpty() || url.host().isEmpty()) return {};
     auto plain = url.adjusted(QUrl::RemoveFragment);
@@ -71,12 +71,12 @@ std::set<QString> linksIn(const QString& text) {
 
 std::vector<QString> wordsOf(const QString& text) { return Text::words(Text::fold(text)); }
 
-// A country's code takes the place of a number's first zero.
+// A country code replaces the first zero of a phone number.
 QStringView withoutZero(QStringView word) {
     return word.size() > 1 && word.front() == '0' ? word.sliced(1) : word;
 }
 
-// Whether whole words of the text, next to each other, have all letters and digits of these, whatever parts them.
+// Whether consecutive whole words of the text have exactly these letters and digits. Separators do not matter.
 bool stands(const QString& wanted, const std::vector<QString>& words) {
     auto all = Text::joined(wordsOf(wanted), "");
     if (all.isEmpty()) return false;
@@ -112,13 +112,13 @@ void RequestContext::addSaid(const std::vector<QString>& texts) {
 void RequestContext::noteOwnData(const QString& text) { m_read.push_back(Text::first(text, ownDataLimit)); }
 
 void RequestContext::noteResult(const QString& output, bool succeeded, const Origin& origin) {
-    // What an untrusted text could have put on the clipboard is not the person's own.
+    // Untrusted text may have put something on the clipboard. That is not the person's own.
     bool isOwn = origin.isOwn && (origin.path.isEmpty() ? !m_tainted : !isFromOutside(origin.path));
     if (origin.taints) markTainted();
     if (isOwn && succeeded) noteOwnData(output);
 }
 
-// Whether a file was downloaded, or lies where any program may have put it.
+// Whether the file was downloaded, or lies where any program may have put it.
 bool RequestContext::isFromOutside(const QString& path) const {
     auto file = path.trimmed();
     if (file.isEmpty()) return false;

@@ -1,5 +1,5 @@
-// Which request something belongs to. Everything that a request starts is handed its scope: the trace record,
-// what was said and read, the time spent waiting for the person, and the stop token.
+// Says which request something belongs to. Everything that a request starts gets its scope: the trace record, the words
+// said and read, the time spent waiting for the person, and the stop token.
 //
 //     Task<ToolResult> run(JsonObject arguments, RequestScope scope) {
 //         throwIfStopped(scope.stop);
@@ -17,13 +17,13 @@
 
 namespace orvane {
 
-// One request, from the person's words to the answer. Main thread, but for `note`.
+// One request, from the person's words to the answer. Main thread, except `note`.
 class Request {
 public:
-    // The folders tell which files were downloaded, and so may hold anybody's words.
+    // The folders tell which files were downloaded and so may hold outside text.
     Request(Clock& clock, RequestTrace& trace, QString traceId, PersonFolders folders = {})
         : traceId(std::move(traceId)), context(std::move(folders)), waits(clock), m_trace(&trace) {}
-    // Work that no request started: the consolidator, a warm-up. Its notes go nowhere.
+    // For work without a request: the consolidator, a warm-up. Its notes go nowhere.
     explicit Request(Clock& clock) : waits(clock) {}
 
     const QString traceId;
@@ -37,7 +37,7 @@ public:
         if (m_trace) m_trace->model(traceId, std::move(call));
     }
 
-    // What a higher floor keeps for as long as the request lives: made on first use, one of each type.
+    // State of a higher floor that lives as long as the request. Created on first use, one object of each type.
     template <class Part>
     Part& part() {
         auto& slot = m_parts[typeid(Part)];
@@ -55,7 +55,7 @@ struct RequestScope {
     std::stop_token stop;
 
     Request* operator->() const { return request.get(); }
-    // The same request under a narrower stop: one tool run, one model step.
+    // The same request with a narrower stop token, for one tool run or one model step.
     RequestScope with(std::stop_token narrower) const { return {request, std::move(narrower)}; }
 
     static RequestScope background(Clock& clock, std::stop_token stop = {}) {

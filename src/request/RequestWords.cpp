@@ -10,7 +10,7 @@
 namespace orvane::RequestWords {
 
 std::vector<QString> quotedPhrases(const QString& words) {
-    // Quotation marks may stand within others: "Your "old" bike".
+    // Quoted phrases may contain quotation marks: "Your "old" bike".
     static const QRegularExpression pattern(
         R"(["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„])+)["“”„])");
     std::vector<QString> phrases;
@@ -91,7 +91,7 @@ bool asksToAdd(const QString& words) {
     return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
 }
 
-// "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
+// Matches "Email Lan that I'm late" and "nhắn cho mẹ", but not "email from Lan?".
 static bool beginsWithSending(const QString& words) {
     static const QRegularExpression beginning(
         R"(^\W*(?:please |can you |could you )?(?:(?:send|forward|gửi|nhắn|chuyển tiếp) \w)"

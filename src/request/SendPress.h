@@ -1,5 +1,5 @@
-// Set by a tool right before it presses a button that sends. From then on the send may have happened, whatever becomes
-// of the tool.
+// A tool sets this right before it presses a button that sends. From then on the message may be sent, even if the tool
+// fails.
 #pragma once
 
 namespace orvane {

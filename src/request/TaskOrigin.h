@@ -1,5 +1,5 @@
-// Where a request belongs, and so its events: to the conversation, or to a region of the screen that the person framed
-// with the hand and asked about.
+// Where a request and its events belong: to the conversation, or to a region of the screen that the person framed with the
+// hand and asked about.
 #pragma once
 
 #include <QRectF>
@@ -10,7 +10,7 @@
 namespace orvane {
 
 struct PhantomSelection {
-    // Opposite corners, in any order; global points.
+    // Opposite corners in any order, in global points.
     QPointF originScreen;
     QPointF currentScreen;
     // The display under the first corner.

@@ -1,4 +1,4 @@
-// What a request needs, as it was understood before the work began. Part of its request:
+// What a request needs, as understood before the work began. Part of its request:
 //
 //     auto& understanding = scope->part<Understanding>();
 #pragma once
@@ -16,47 +16,47 @@ namespace orvane {
 
 struct Understanding {
     struct FileUse {
-        // As the person called it.
+        // The person's name for the file.
         QString name;
-        // To be sent with an e-mail or message.
+        // The file goes along with an e-mail or message.
         bool attach = false;
-        // About the person themselves, such as their CV.
+        // The file is about the person themselves, such as their CV.
         bool aboutSender = false;
         bool operator==(const FileUse&) const = default;
     };
-    // What was read for the request: a file, a page, a pasted text.
+    // Text that was read for the request: a file, a page, a pasted text.
     struct Material {
         QString name;
         QString kind;
         QString text;
         bool aboutSender = false;
         std::optional<QString> path;
-        // The text is all that the file holds.
+        // The text is the whole file.
         bool isWhole = true;
         bool operator==(const Material&) const = default;
     };
 
     // One sentence, in the model's words.
     QString task;
-    // False when the model gave nothing that could be read.
+    // False when the model's reply could not be read.
     bool wasRead = false;
-    // A letter, message or document is to be written in the person's name.
+    // The request asks for a letter, message or document in the person's name.
     bool writesForPerson = false;
     bool send = false;
-    // Of the text to be written; empty when none is.
+    // The language of the text to write. Empty when there is none.
     QString language;
     std::vector<FileUse> files;
     std::vector<QString> recipients;
-    // What the person gave in quotation marks.
+    // Texts that the person gave in quotation marks.
     QString exactSubject;
     QString exactText;
-    // Empty when it needs nothing more than the screen; absent when that was not said.
+    // Empty: the screen is enough. Absent: the model did not say.
     std::optional<std::set<Need>> needs;
-    // When several actions were asked for.
+    // Set when the request asks for several actions.
     std::vector<QString> steps;
     std::vector<QUrl> links;
     bool pasted = false;
-    // What the text must say, and one question for what cannot be written without the person.
+    // What the text must say, and one question about what only the person knows.
     std::vector<QString> facts;
     std::optional<QString> missing;
     std::vector<Material> material;

@@ -16,7 +16,7 @@ AirGap::AirGap(Settings& settings, NetworkRoute& route, AuditLedger* ledger)
       m_mode(storedModeIsSealed(settings) ? Mode::sealed : Mode::open),
       m_self(std::make_shared<AirGap*>(this)) {
     if (isSealed() && !settings.text(settingsKey)) {
-        // The next start finds whole settings, and must find this in them.
+        // The unreadable settings are replaced, so the seal must be stored in the new ones for the next start.
         settings.set(settingsKey, rawValue(m_mode));
         settings.flush();
         note("sealed", {{"mode", rawValue(m_mode)}, {"reason", "the settings could not be read"}},
@@ -67,7 +67,7 @@ bool AirGap::storedModeIsSealed(const Settings& settings) {
 bool AirGap::modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
                               const std::function<bool()>& speechModelsInstalled) {
     auto text = catalogue.text();
-    // A small computer reads pictures without a model of their own.
+    // A small computer reads pictures with text recognition alone, without a vision model.
     bool canSee = ModelCatalogue::handlesVision(text)
                   || ModelCatalogue::usesOCROnlyVision(catalogue.physicalGiB(), text)
                   || models.isCached(catalogue.vision());

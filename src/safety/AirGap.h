@@ -1,7 +1,7 @@
-// Sealed mode: the person's switch that keeps Orvane off the network. It lasts, and the ledger has every
-// change and every use that was refused. Main thread.
+// Sealed mode: the person's switch that keeps Orvane off the network. The switch is stored, and the ledger records every
+// change and every refused use. Main thread.
 //
-//     NetworkGate gate = airGap.gate();          // what everybody who goes online is handed
+//     NetworkGate gate = airGap.gate();          // for every service that goes online
 #pragma once
 
 #include "base/Observable.h"
@@ -19,16 +19,16 @@ class AirGap {
 public:
     enum class Mode { open, sealed };
 
-    // Without a ledger nothing is written down.
+    // Without a ledger nothing is recorded.
     AirGap(Settings& settings, NetworkRoute& route, AuditLedger* ledger);
 
     Mode mode() const { return m_mode; }
     bool isSealed() const { return m_mode == Mode::sealed; }
     void set(Mode mode);
 
-    // Whether the network may be used now for this purpose. A missing route is no refusal.
+    // Whether the network may be used now for this purpose. A missing connection is not a refusal.
     bool permits(const QString& purpose);
-    // Asks this switch for as long as it exists, then what the settings say.
+    // The gate asks this switch while it exists, and the stored settings afterwards.
     NetworkGate gate();
 
     NetworkState networkState() const { return m_state.get(); }
@@ -36,9 +36,9 @@ public:
         return m_state.observe(std::move(observer));
     }
 
-    // The switch as it is stored. Sealed while nobody knows, because the settings could not be read.
+    // The stored switch. True when the settings cannot be read.
     static bool storedModeIsSealed(const Settings& settings);
-    // Whether a sealed assistant has every model that it needs, so that sealing can be offered.
+    // Whether every model that a sealed assistant needs is installed, so that sealing can be offered.
     static bool modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
                                  const std::function<bool()>& speechModelsInstalled);
 

@@ -116,7 +116,7 @@ Completion<ApprovalQueue::Decision> ApprovalQueue::leave(const QUuid& id) {
     return m_waiting.extract(id).mapped().decided;
 }
 
-// A decision stands, whether the ledger could write it down or not.
+// The decision holds even if the ledger could not record it.
 static Task<> tellOnceWritten(Task<AuditLedger::Entry> record, Completion<ApprovalQueue::Decision> decided,
                               ApprovalQueue::Decision decision) {
     try {

@@ -37,8 +37,8 @@ ApprovalRouter::ThumbsUpOutcome ApprovalRouter::routeThumbsUp(const ThumbsUpCont
     }
     const auto& pending = m_approvals.pending();
     if (pending.empty()) return context.isShowingQuestion ? Outcome::answeredQuestion : Outcome::noOp;
-    // Without a preview in view, a thumbs-up approves nothing dangerous and nothing that asks for another way.
-    // It means what the person read last.
+    // Without a visible preview, a thumbs-up approves the request that the person read last. It never approves a dangerous
+    // request or one that asks for another channel.
     for (auto read = m_read.rbegin(); read != m_read.rend(); ++read) {
         auto request = std::ranges::find(pending, *read, &ApprovalQueue::Pending::id);
         if (request == pending.end() || request->allowedChannels || request->tier >= SecurityTier::dangerous)

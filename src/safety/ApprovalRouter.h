@@ -10,7 +10,7 @@ class ApprovalRouter {
 public:
     // What is on the screen at the moment of a thumbs-up.
     struct ThumbsUpContext {
-        // The set-up is trying out the gesture.
+        // The person is trying out the gesture in the set-up.
         bool testingThumbsInSetup = false;
         // The request whose send preview exists, and whether the person can see it.
         std::optional<QUuid> previewRequest;
@@ -30,12 +30,12 @@ public:
 
     explicit ApprovalRouter(ApprovalQueue& approvals) : m_approvals(approvals) {}
 
-    // The person had all that it would do before them. Nothing is approved here that they could not see.
+    // Notes that the person could read everything that the request would do. Nothing else can be approved here.
     void noteRead(const QUuid& id);
 
     ThumbsUpOutcome routeThumbsUp(const ThumbsUpContext& context);
 
-    // False when it was too soon or not read yet, or nothing waits under this id any more.
+    // False when it was too soon, the request was not read yet, or it no longer waits.
     bool approveFromNotch(const QUuid& id) { return approve(id, "notch island"); }
     void denyFromNotch(const QUuid& id) { deny(id, "notch island"); }
     bool approveFromPhantomCard(const QUuid& id) { return approve(id, "Phantom card button"); }
@@ -45,7 +45,7 @@ public:
     bool approvePreviewHold(const QUuid& id) { return approve(id, "preview hold-to-confirm"); }
     void denyPreview(const QUuid& id) { deny(id, "send preview"); }
 
-    // Told each time a preview is shown.
+    // Called each time a preview is shown.
     void setCameraUsable(bool usable) { m_cameraUsable = usable; }
 
 private:
@@ -53,7 +53,7 @@ private:
     void deny(const QUuid& id, const QString& channel) { m_approvals.deny(id, "declined via " + channel); }
 
     ApprovalQueue& m_approvals;
-    // The latest last.
+    // The latest is last.
     std::vector<QUuid> m_read;
     bool m_cameraUsable = false;
 };

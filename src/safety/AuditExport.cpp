@@ -25,7 +25,7 @@ QString readableTime(const Entry& entry) {
     return isNumber ? timeText(QDateTime::fromMSecsSinceEpoch(qint64(seconds * 1000), Qt::UTC)) : entry.at;
 }
 
-// "name=Mail; tool=open_app", by the order of the keys.
+// "name=Mail; tool=open_app", sorted by key.
 QString detailText(const Entry& entry) {
     auto keys = entry.detail.keys();
     std::sort(keys.begin(), keys.end());

@@ -39,8 +39,7 @@ AuditLedger::KeyAwaitingPermission::KeyAwaitingPermission()
 
 namespace {
 
-// The first and the last entry of the chain. A copy lies in the vault, so that nobody can take entries away
-// at either end unseen.
+// The first and the last entry of the chain. A copy in the vault shows when entries were removed at either end.
 struct Anchor {
     quint64 firstSeq = 0;
     QString firstMac;
@@ -63,7 +62,7 @@ struct Anchor {
     }
 };
 
-// What an entry says, without its place in the chain.
+// The entry without its place in the chain.
 JsonObject contentOf(const Entry& entry) {
     return {{"at", entry.at},
             {"subject", entry.subject},
@@ -81,7 +80,7 @@ std::optional<Entry> entryOf(const JsonValue& content) {
     return Entry{0, *at, *subject, *action, *detail, *outcome, {}, {}};
 }
 
-// Says of an entry that it lay on the disk unsigned.
+// Marks an entry that lay unsigned on the disk.
 constexpr auto heldKey = "held";
 
 Entry withoutHeldMark(Entry entry) {
@@ -111,7 +110,7 @@ std::vector<QByteArrayView> linesOf(QByteArrayView bytes) {
     return lines;
 }
 
-// Of all files in the folder, one after the other by their names.
+// The digest of all files in the folder, in the order of their names.
 QString digestOf(const QDir& folder) {
     Crypto::Sha256 digest;
     for (const auto& file : folder.entryList(QDir::Files, QDir::Name))
@@ -119,7 +118,7 @@ QString digestOf(const QDir& folder) {
     return QString::fromLatin1(digest.finish().toHex());
 }
 
-// What one line says about the chain.
+// The checks of one line of the chain.
 struct Link {
     QByteArrayView line;
     bool isEntry = false;
@@ -128,7 +127,7 @@ struct Link {
     quint64 seq = 0;
     QString prev;
     QString mac;
-    // What it tells of an earlier chain, when it does.
+    // The earlier chain that this entry describes, if any.
     std::optional<JsonObject> earlierChain;
 
     void check(const LedgerKeys& keys) {
@@ -147,7 +146,7 @@ struct Link {
 
 } // namespace
 
-// What the ledger's worker works on.
+// The state that the ledger's worker uses.
 class AuditLedger::State {
 public:
     State(SecretVault& vault, QString folder);
@@ -175,14 +174,14 @@ private:
 
     SecretVault& m_vault;
     const QString m_folder;
-    // Two writers would break each other's chain. Let go when the process ends, however it does.
+    // Two writers would break each other's chain. The system releases the lock even after a crash.
     Descriptor m_lock;
     const QString m_heldFile = path("held-unsigned.jsonl");
 
     std::optional<LedgerKeys> m_keys;
-    // As the chain must be, whatever the files say. Nothing before the first entry.
+    // The chain as it must be, whatever the files hold. Absent before the first entry.
     std::optional<Anchor> m_anchor;
-    // What waits for the key, oldest first. Also in the held file.
+    // Entries that wait for the key, oldest first. The held file has them too.
     std::vector<Entry> m_held;
 };
 
@@ -195,7 +194,7 @@ AuditLedger::State::State(SecretVault& vault, QString folder) : m_vault(vault), 
         throw Error("ledger", 3, "Another Orvane is writing the ledger in " + m_folder);
     }
 
-    // A crash can leave half a line at the end. Nobody was told that it is written.
+    // A crash can leave half a line at the end. That entry was never reported as written.
     if (auto files = this->files(); !files.isEmpty()) {
         auto newest = path(files.last());
         auto bytes = readFile(newest);
@@ -214,7 +213,7 @@ AuditLedger::State::State(SecretVault& vault, QString folder) : m_vault(vault), 
     }
 }
 
-// Gets the key from the vault and finds where the chain goes on.
+// Gets the key from the vault and finds the end of the chain.
 const LedgerKeys& AuditLedger::State::open() {
     if (m_keys) return *m_keys;
     auto first = firstLine();
@@ -230,13 +229,13 @@ const LedgerKeys& AuditLedger::State::open() {
 
         bool isEmpty = recent.empty();
         bool lastIsOurs = !isEmpty && isOurs(recent.back());
-        // Once the vault knows a chain under this key, the files are held to it, whoever changed them.
+        // Once the vault knows a chain under this key, the files must match it, whoever changed them.
         bool vaultKnowsTheChain = m_anchor.has_value();
         bool filesAreUnderThisKey = lastIsOurs || (!isEmpty && isOurs(*first));
         bool chainGoesOn = stored && (vaultKnowsTheChain || isEmpty || filesAreUnderThisKey);
 
         if (!chainGoesOn) {
-            // Entries under another key can neither be read nor continued.
+            // Entries under another key can be neither read nor continued.
             m_vault.set(chainAnchor, {});
             if (!stored) m_vault.set(chainKey, keys.chain);
             if (!isEmpty) setEarlierChainAside();
@@ -248,7 +247,7 @@ const LedgerKeys& AuditLedger::State::open() {
         throw KeyAwaitingPermission();
     }
 
-    // What a crash left in the chain and in the held file has its place already.
+    // After a crash an entry can be both in the chain and in the held file.
     if (!m_held.empty()) {
         std::erase_if(m_held, [&](const Entry& held) {
             return std::any_of(recent.begin(), recent.end(), [&](const LedgerLine& line) {
@@ -260,8 +259,8 @@ const LedgerKeys& AuditLedger::State::open() {
     return *m_keys;
 }
 
-// After a crash the vault can lack the newest entries. Where the files lack entries that the vault knows of, the chain
-// goes on behind those, and the gap stays for all to see.
+// After a crash the vault can lack the newest entries. Where the files lack entries that the vault knows, the chain
+// continues after the missing ones, so the gap stays visible.
 void AuditLedger::State::continueBehind(const LedgerLine& first, const LedgerLine& last) {
     if (!m_anchor) m_anchor = {first.seq(), first.mac(), last.seq(), last.mac()};
     if (last.seq() > m_anchor->headSeq) {
@@ -283,7 +282,7 @@ Entry AuditLedger::State::record(Entry entry, const QDateTime& now) {
     }
 }
 
-// Writes the entries to the disk together, and with them ends the wait of all that was held.
+// Writes the entries to the disk together, then clears the held entries, which must be among them.
 std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const QDateTime& now) {
     auto& keys = open();
     auto anchor = m_anchor;
@@ -301,7 +300,7 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const Q
         anchor->headSeq = entry.seq;
         anchor->headMac = entry.mac;
     }
-    // A clock that was set back must not put entries before older ones.
+    // After the clock was set back, new entries must still follow the older ones.
     auto today = "audit-" + now.toUTC().toString("yyyy-MM-dd") + ".jsonl";
     auto existing = files();
     auto file = existing.isEmpty() ? today : std::max(today, existing.last());
@@ -333,7 +332,7 @@ std::vector<Entry> AuditLedger::State::entries() {
 
 AuditLedger::Verification AuditLedger::State::verify(const QDateTime& now) {
     auto& keys = open();
-    // A new chain tells at once what lay there before it, and takes in all that waited for it.
+    // A new chain first records the earlier chains, and takes in all held entries.
     if (!m_anchor) chain(m_held, now);
     Verification result;
     auto broken = [&](quint64 seq, const QString& reason) {
@@ -345,7 +344,7 @@ AuditLedger::Verification AuditLedger::State::verify(const QDateTime& now) {
         auto bytes = readFile(path(file));
         std::vector<Link> links;
         for (auto line : linesOf(bytes)) links.push_back({line});
-        // What takes time is a matter of each line alone, and done for many at once.
+        // The slow checks concern single lines, so they run in parallel.
         QtConcurrent::blockingMap(links, [&](Link& link) { link.check(keys); });
         for (const auto& link : links) {
             auto position = quint64(result.entriesChecked);
@@ -404,12 +403,12 @@ bool AuditLedger::State::reset() {
     try {
         m_vault.set(chainAnchor, {});
     } catch (const Secrets::Failure&) {
-        // The vault is reset as well.
+        // The factory reset also empties the vault.
     }
     return Files::remove(m_folder);
 }
 
-// The files move into a folder of their own, where they stay as they are.
+// Moves the files unchanged into a folder of their own.
 void AuditLedger::State::setEarlierChainAside() const {
     QString folder;
     for (int number = 1; folder.isEmpty() || QFileInfo::exists(folder); ++number) {
@@ -426,7 +425,7 @@ void AuditLedger::State::setEarlierChainAside() const {
         + " and a new chain begins.");
 }
 
-// The first entries of a chain that does not continue the one before: where each earlier one lies, and the digest of its
+// The first entries of a chain that replaces another. Each names the folder of an earlier chain and the digest of its
 // files.
 std::vector<Entry> AuditLedger::State::marksOfNewChain(const QDateTime& now) const {
     std::vector<Entry> marks;
@@ -452,7 +451,6 @@ std::optional<LedgerLine> AuditLedger::State::firstLine() const {
     return {};
 }
 
-// In the order of the chain.
 std::vector<LedgerLine> AuditLedger::State::lastLines(size_t count) const {
     std::vector<LedgerLine> found;
     auto files = this->files();
@@ -471,15 +469,15 @@ AuditLedger::AuditLedger(Clock& clock, SecretVault& vault, QString folder)
     : m_clock(clock), m_state(std::make_unique<State>(vault, std::move(folder))) {}
 
 AuditLedger::~AuditLedger() {
-    // What the disk had no room for gets a last chance.
+    // The last chance for entries that did not fit on the disk.
     m_worker.post([this, now = m_clock.now()] {
         m_state->signHeldEntries(now);
         m_state->storeAnchor();
     });
 }
 
-// A keychain takes longer to store the anchor than a disk to take an entry, so entries that come together share
-// one. Until it is stored the anchor in memory counts.
+// A keychain stores the anchor more slowly than a disk takes an entry, so entries that come together share one store. Until
+// then the anchor in memory counts.
 void AuditLedger::storeAnchorSoon() {
     if (m_anchorTimer) return;
     m_anchorTimer = m_clock.after(100ms, [this] {
@@ -504,7 +502,7 @@ static Task<> finish(Task<Entry> record) {
     try {
         co_await record;
     } catch (const AuditLedger::KeyAwaitingPermission&) {
-        // It is held, and nothing is lost.
+        // The entry is held, so nothing is lost.
     }
 }
 

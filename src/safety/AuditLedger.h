@@ -1,9 +1,9 @@
-// What Orvane decided and did, written down so that tampering shows: each entry carries a keyed hash of
-// itself and of the one before it, and the key lies in the vault. An entry counts once it is on the disk.
+// Records what Orvane decided and did, so that tampering shows: each entry carries a keyed hash of itself and of the one
+// before it, and the key lies in the vault. An entry counts once it is on the disk.
 //
 //     co_await ledger.record("kernel", call.name, call.auditDetail(), AuditLedger::Outcome::succeeded);
 //
-// The files, a line an entry, can be checked without Orvane: ./verify-ledger.
+// The files hold one entry per line. ./verify-ledger checks them without Orvane.
 #pragma once
 
 #include "base/Clock.h"
@@ -28,8 +28,8 @@ public:
         // Who acted: "user", "approval", "kernel", "phantom", "settings", "airgap".
         QString subject;
         QString action;
-        // Texts only, without secrets and contact data, each at most 120 characters. "held: unsigned" stands with what
-        // lay on the disk unsigned before, where anybody could change it.
+        // Texts only, without secrets and contact data, each at most 120 characters. "held: unsigned" marks an entry that
+        // lay unsigned on the disk before, where anybody could change it.
         JsonObject detail;
         Outcome outcome = Outcome::succeeded;
         // The `mac` of the entry before this one.
@@ -44,13 +44,13 @@ public:
             QString reason;
             bool operator==(const Break&) const = default;
         };
-        // Those before the first break; all when there is none.
+        // The entries before the first break, or all of them.
         qint64 entriesChecked = 0;
         std::optional<Break> firstBreak;
         // Entries that wait for the key, outside the chain.
         qint64 heldCount = 0;
-        // Chains before this one, whose key was lost: nobody can tell whether they were changed before that. What
-        // became of their files since then, this chain knows.
+        // Earlier chains whose key was lost. Nobody can tell whether they were changed before that. This chain knows
+        // whether their files changed since.
         struct SetAside {
             QString folder;
             bool isUnchanged = false;
@@ -62,30 +62,28 @@ public:
         bool operator==(const Verification&) const = default;
     };
 
-    // The vault cannot give the key before the person allows it. What was to be written is held, and joins
-    // the chain later.
+    // The vault cannot give the key until the person allows it. The entries are held and join the chain later.
     class KeyAwaitingPermission : public Error {
     public:
         KeyAwaitingPermission();
     };
 
-    // Makes the folder. Throws an Error when the folder or a file in it cannot be used.
+    // Creates the folder. Throws an Error when the folder or a file in it cannot be used.
     AuditLedger(Clock& clock, SecretVault& vault, QString folder);
     ~AuditLedger();
 
-    // What `record` throws costs nothing that was to be written: it is held and tried again with the next
-    // entry.
+    // An exception loses no entry: it is held and tried again with the next one.
     Task<Entry> record(QString subject, QString action, JsonObject detail, Outcome outcome);
-    // The same for those who do not wait for it. A failure goes to the log.
+    // The same for callers that do not wait. A failure goes to the log.
     void note(QString subject, QString action, JsonObject detail, Outcome outcome);
-    // What can be read of the chain, oldest first. A detail that cannot be opened is empty.
+    // The readable entries, oldest first. A detail that cannot be opened is empty.
     Task<std::vector<Entry>> entries();
     Task<Verification> verify();
-    // Entries that wait for the key, also where nothing can be verified.
+    // The number of entries that wait for the key. Works even when nothing can be verified.
     Task<qint64> heldCount();
-    // Once the vault is open: gives the number of entries that joined the chain.
+    // Call this once the vault is open. Returns the number of entries that joined the chain.
     Task<qint64> signHeldEntries();
-    // Forgets and removes everything. False when something is left.
+    // Removes everything. False when something is left.
     Task<bool> resetForFactoryReset();
 
     static std::optional<Outcome> outcome(const QString& rawValue);

@@ -15,8 +15,7 @@ LedgerKeys::LedgerKeys(QByteArray chainKey)
 
 static QByteArray compact(const JsonObject& object) { return JsonValue(object).toJson({.sortKeys = true}); }
 
-// Every field with its length in front, so that no text can pass for the end of one and the start of the
-// next.
+// Each field has its length in front, so that no text can fake the border between two fields.
 static QString macOf(const Entry& entry, const QByteArray& detail, const LedgerKeys& keys) {
     QByteArray message;
     auto add = [&](const QByteArray& field) {

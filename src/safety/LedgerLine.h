@@ -20,9 +20,9 @@ public:
 
     // Sets the entry's `mac` and gives its line, without the line feed.
     static QByteArray write(AuditLedger::Entry& entry, const LedgerKeys& keys);
-    // Nothing when this is no line of a ledger.
+    // Absent when this is no line of a ledger.
     static std::optional<LedgerLine> read(QByteArrayView line);
-    // Byte for byte. The mac covers the known fields alone, and a further one could tell people something else.
+    // Byte for byte. The mac covers only the known fields, and an extra field could mislead people.
     static bool isAsWritten(QByteArrayView line);
 
     quint64 seq() const { return m_entry.seq; }
@@ -30,14 +30,14 @@ public:
     const QString& mac() const { return m_entry.mac; }
     const QString& action() const { return m_entry.action; }
 
-    // The detail as it was written; nothing when it was changed or belongs to another key.
+    // The detail as it was written. Absent when it was changed or belongs to another key.
     std::optional<QByteArray> detail(const LedgerKeys& keys) const;
     bool matchesMac(const QByteArray& detail, const LedgerKeys& keys) const;
-    // With an empty detail when that cannot be opened.
+    // The detail is empty when it cannot be opened.
     AuditLedger::Entry entry(const LedgerKeys& keys) const;
 
 private:
-    // Without its detail, when that is sealed.
+    // Without its detail when that is sealed.
     AuditLedger::Entry m_entry;
     std::optional<QByteArray> m_sealed;
 };

@@ -7,7 +7,7 @@
 namespace orvane {
 
 QString OutboundDraft::fingerprint() const {
-    // Characters that no field holds keep the fields and the names in them apart.
+    // These separators cannot occur in a field, so different drafts never give the same text.
     const QString unit(QChar(0x1F)), record(QChar(0x1E));
     std::vector<QString> parts{rawValue(kind), Text::joined(recipients, unit), subject.value_or(""), body,
                                Text::joined(attachments, unit)};

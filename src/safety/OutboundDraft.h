@@ -1,5 +1,5 @@
-// What is about to leave the computer when the assistant presses Send or Call in another app. Read off the
-// screen, shown to the person, and remembered once it went.
+// A message or call that is about to leave the computer when the assistant presses Send or Call in another app. It is read
+// off the screen, shown to the person, and remembered after the send.
 #pragma once
 
 #include "base/JsonValue.h"
@@ -18,29 +18,29 @@ struct OutboundDraft {
     std::vector<QString> recipients;
     // Only for an e-mail.
     std::optional<QString> subject;
-    // The sender, where the window has several to choose from: "Minh <minh@example.com>".
+    // The sender, when the window offers several: "Minh <minh@example.com>".
     QString from;
     QString body;
     QString app;
     QString window;
-    // Of the web page on which it stands: pages give themselves any title.
+    // The site of the web page. A page can choose any title.
     QString site;
-    // The compose form on the screen, where it is known.
+    // The compose form on the screen, if known.
     std::optional<QRectF> area;
     // File names.
     std::vector<QString> attachments;
-    // Where they lie, as far as the window tells: some apps read them only when they send.
+    // The attachments' paths, as far as the window shows them. Some apps read the files only when they send.
     std::vector<QString> paths;
-    // What goes along and cannot be read, as the window calls it. Such a draft is never sent.
+    // Attached things that cannot be read, as the window names them. Such a draft is never sent.
     std::vector<QString> unread;
 
-    // Of what is sent, wherever it is shown: the same message in another window has the same one.
+    // Identifies what is sent: the same message in another window has the same fingerprint.
     QString fingerprint() const;
-    // In a sentence, for those who hear of it or read it in passing.
+    // One sentence, for reading aloud or in passing.
     QString summary(AppLanguage language) const;
-    // For the send tool's call, texts only: what the person sees in the preview.
+    // The arguments of the send tool's call, texts only: what the person sees in the preview.
     JsonObject arguments() const;
-    // The arguments that the send tool fills in itself: those above, and some of its own.
+    // All arguments that the send tool fills in itself: those above and a few more.
     static const std::set<QString>& preparedKeys();
 
     bool operator==(const OutboundDraft&) const = default;

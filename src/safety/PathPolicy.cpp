@@ -41,7 +41,7 @@ PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths&
     Roots roots;
     roots.writable = {folders.desktop,  folders.documents, folders.downloads,
                       folders.pictures, folders.movies,    folders.music};
-    // Another account may have been first, or laid a link there that leads into this one's home.
+    // Another account may own the folder already, or have put a link there that leads into this home.
     for (const auto& shared : {QString("/tmp/orvane"), "/tmp/orvane-" + QString::number(::getuid())}) {
         if (!Files::makePrivate(shared)) continue;
         roots.writable.push_back(shared);
@@ -55,7 +55,7 @@ PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths&
     // Keys and passwords.
     add(roots.blocked, inHome({".ssh", ".gnupg", ".pki", ".password-store", ".aws", ".kube", ".docker",
                                ".netrc", ".npmrc", ".pypirc", ".pgpass", ".git-credentials", ".env"}));
-    // What shells and databases were told.
+    // Histories of shells and databases.
     add(roots.blocked, inHome({".bash_history", ".zsh_history", ".python_history", ".node_repl_history",
                                ".psql_history", ".mysql_history", ".sqlite_history"}));
     // Settings and data of other programs: browser profiles, key rings, mail.
@@ -102,7 +102,7 @@ QString PathPolicy::canonical(const QString& path) const {
     return canonical;
 }
 
-// A name alone says nothing of its place.
+// A bare name does not say which folder it is in.
 static PathPolicy::Refusal refused(const QString& path, const QString& reason) {
     auto how = path.contains('/') || path.startsWith('~')
                    ? QString()
@@ -126,7 +126,7 @@ std::optional<PathPolicy::Refusal> PathPolicy::blockedRefusal(const QString& pat
     return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
 }
 
-// A repository without a project around it keeps the same passwords in the same files, under any name.
+// A bare repository keeps the same passwords in the same files, and can have any name.
 static bool isInBareRepository(const QString& path) {
     for (auto end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) {
         auto folder = path.first(end);

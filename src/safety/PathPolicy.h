@@ -1,5 +1,5 @@
-// Which files the tools may read and write. Every tool that takes a path from the model asks here first, and
-// then opens the path that it gets back.
+// Decides which files the tools may read and write. Every tool that takes a path from the model asks here first, and then
+// opens the path that it gets back.
 //
 //     QString path = policy.check(arguments["path"], PathPolicy::Operation::read);     // or throws a Refusal
 #pragma once
@@ -20,36 +20,34 @@ public:
     struct Roots {
         std::vector<QString> readable;
         std::vector<QString> writable;
-        // Never touched, whatever the other two say.
+        // Never touched, even if the other lists contain it.
         std::vector<QString> blocked;
         bool operator==(const Roots&) const = default;
     };
 
-    // Its description is "path: reason", for the model.
+    // The description is "path: reason", for the model.
     class Refusal : public Error {
     public:
         Refusal(const QString& path, const QString& reason);
-        // As the caller gave it.
+        // The path as the caller gave it.
         QString path;
         QString reason;
     };
 
-    // Links among the roots are followed here, once. `home` stands for a leading "~".
+    // Resolves links among the roots once. `home` replaces a leading "~".
     explicit PathPolicy(Roots roots, QString home = {});
     static PathPolicy standard(const PersonFolders& folders, const OrvanePaths& paths);
 
-    // Where the path really leads. The person's folders are also known by their English names: "~/Documents"
-    // may be "~/Tài liệu".
+    // Where the path really leads. The English names of the person's folders work too: "~/Documents" may be "~/Tài liệu".
     QString canonical(const QString& path) const;
-    // The canonical path, to be opened in place of the one given. Throws a Refusal.
+    // The canonical path. Open this one, not the one given. Throws a Refusal.
     QString check(const QString& path, Operation operation) const;
     std::optional<Refusal> refusal(const QString& path, Operation operation) const;
-    // For tools with folders of their own: only what must never be touched.
+    // For tools with their own folders: checks only what must never be touched.
     std::optional<Refusal> blockedRefusal(const QString& path) const;
 
-    // As they were given.
     const Roots& roots() const { return m_roots; }
-    // With links followed.
+    // The roots with links resolved.
     const Roots& canonicalRoots() const { return m_canonical; }
     // Where project edits may go.
     static std::vector<QString> projectRoots(const PersonFolders& folders);
@@ -60,7 +58,7 @@ private:
 
     Roots m_roots;
     Roots m_canonical;
-    // Where a path leads that a model wrote without knowing whose home this is: "/home/user/Downloads", "Desktop/a.txt".
+    // Resolves a path that a model wrote without knowing the home folder: "/home/user/Downloads", "Desktop/a.txt".
     QString meant(const QString& path) const;
 
     // The person's folders by their English names.

@@ -1,5 +1,5 @@
-// The people and conversations that the person chose among several in this request:
-// `scope->part<PickedNames>()`. They are not asked about them again.
+// The people and conversations that the person chose among several in this request: `scope->part<PickedNames>()`. They are
+// not asked again.
 #pragma once
 
 #include <QString>
@@ -11,7 +11,7 @@ namespace orvane {
 class PickedNames {
 public:
     void add(const QString& name);
-    // Every one of the names, however it is written; false for none.
+    // True when every name was chosen, however it is written. False for an empty list.
     bool have(const std::vector<QString>& names) const;
 
 private:

@@ -15,16 +15,16 @@ using Path = std::filesystem::path;
 
 QByteArray PrivateFiles::withoutPasswords(const QByteArray& gitSettings) {
     static const QRegularExpression inAddress(R"((://)[^/\s"@]*@)");
-    // A value goes on in the next line after a backslash.
+    // After a backslash, a value continues in the next line.
     static const QRegularExpression values(
         R"(^([ \t]*(?:\[[^\n]*\][ \t]*)?[\w-]*(?:pass|token|secret|header|cookie|helper|command|key)[\w-]*[ \t]*=)(?:[^\n\\]|\\[^\n]|\\\n)*)",
         QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
-    // Every byte as a letter, so that what is in no known encoding stays as it is.
+    // Latin-1 keeps every byte, so text in an unknown encoding stays as it is.
     auto settings = QString::fromLatin1(gitSettings).replace(inAddress, "\\1").replace(values, "\\1");
     return Redactor::redactSecrets(settings).toLatin1();
 }
 
-// Those of a repository, of the parts that it has inside, and of its further working copies.
+// Adds the settings of a repository, of its submodules and of its further working copies.
 static void addSettings(PrivateFiles& found, const Path& repository) {
     std::vector<Path> open{repository};
     while (!open.empty()) {
@@ -53,10 +53,10 @@ PrivateFiles PrivateFiles::below(const std::vector<QString>& folders, std::stop_
     for (const auto& folder : folders) open.push_back(QFile::encodeName(folder).toStdString());
     PrivateFiles found;
     while (!open.empty() && !stop.stop_requested()) {
-        // One that cannot be read here, or is none, hides nothing that the command could read.
+        // A folder that cannot be read here cannot be read by the command either.
         std::error_code error, ignored;
         std::filesystem::directory_iterator entry(open.back(), error), end;
-        // A repository without a project around it.
+        // A bare repository.
         if (std::filesystem::exists(open.back() / "HEAD", ignored)) addSettings(found, open.back());
         open.pop_back();
         for (; !error && entry != end; entry.increment(error)) {

@@ -1,5 +1,5 @@
-// What lies in a folder and stays closed to a command that may read the folder. No sandbox knows such files by their
-// names, so each is closed by itself.
+// The files in a folder that stay closed to a command that may read the folder. No sandbox can block files by name, so each
+// path is listed.
 #pragma once
 
 #include <QString>
@@ -12,22 +12,22 @@
 namespace orvane {
 
 struct PrivateFiles {
-    // Passwords and keys (".env", ".env.local"), and sockets, behind which other programs listen.
+    // Passwords and keys (".env", ".env.local"), and sockets, which lead to other programs.
     std::vector<QString> secrets;
-    // The ".git" of each project: its history, and the passwords in the addresses that it knows.
+    // The ".git" of each project: its history, and the passwords in its addresses.
     std::vector<QString> git;
-    // Where each of these stands, which may be a link to it.
+    // The places of these folders. A place may be a link.
     std::set<QString> gitPlaces;
-    // The settings that git keeps in them, and in repositories without a project around them, by their paths: as whoever
-    // works with git there may read them.
+    // Git's settings in them and in bare repositories, by path. They hold no passwords, so a command that works with git
+    // may read them.
     std::map<QString, QByteArray> gitSettings;
 
-    // Looks through the folders and all that lies below. Canonical paths, here and there. Any thread; a stop ends it
+    // Searches the folders and everything below them. Takes and returns canonical paths. Any thread; a stop ends the search
     // early.
     static PrivateFiles below(const std::vector<QString>& folders, std::stop_token stop);
 
-    // Settings of git without what opens the person's accounts: names and passwords in addresses, and every value that is
-    // one, or may hold or fetch one.
+    // Removes from git's settings everything that opens the person's accounts: names and passwords in addresses, and every
+    // value that may be, hold or fetch a password.
     static QByteArray withoutPasswords(const QByteArray& gitSettings);
 };
 

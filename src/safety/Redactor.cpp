@@ -15,7 +15,7 @@ struct Rule {
     const char* replacement;
 };
 
-// In order: each works on what the ones before it left.
+// The order matters: each rule works on the result of the ones before.
 constexpr Rule contacts[] = {
     {R"((?<![A-Za-z0-9._%+\-])[A-Za-z0-9._%+\-]++@[A-Za-z0-9.\-]+\.[A-Za-z]{2,})", "[email]"},
     // In Vietnam, with the leading zero or the country code.
@@ -23,7 +23,6 @@ constexpr Rule contacts[] = {
 };
 
 constexpr Rule secrets[] = {
-    // Identity numbers.
     {R"(\b\d{12}\b)", "[id-number]"},
     // Keys and tokens, by the prefixes that services publish for theirs.
     // In this order: OpenAI and others, Hugging Face, Slack, GitLab, GitHub (two forms), Google, AWS.
@@ -39,13 +38,12 @@ constexpr Rule secrets[] = {
     {R"((?i)Bearer\s+[A-Za-z0-9\-._~+/]{16,}=*)", "Bearer [token]"},
     {R"(\beyJ[A-Za-z0-9_\-]{8,}\.eyJ[A-Za-z0-9_\-]{8,}\.[A-Za-z0-9_\-]{8,})", "[jwt]"},
     {R"((?i)([?&](?:api_key|token|secret|password|access_token|key)=)[^&\s]+)", R"(\1[secret])"},
-    // Also when the text was cut before the key ended.
+    // Also matches when the text was cut before the end of the key.
     {R"(-----BEGIN (?:[A-Z]+ )*PRIVATE KEY-----[\s\S]*?(?:-----END (?:[A-Z]+ )*PRIVATE KEY-----|\z))",
      "[private-key]"},
-    // Card numbers.
     {R"(\b(?:\d[ -]?){13,16}\b)", "[card]"},
-    // "The password is …", "Mật khẩu của tôi là …", also as people type it in a hurry: "mat khau la …". A "la"
-    // must end there: "pin laptop" is a battery.
+    // "The password is …", "Mật khẩu của tôi là …", also without accents: "mat khau la …". A "la" must end there: "pin
+    // laptop" is a battery.
     {R"((?i)((?:password|m[ậa]t\s+kh[ẩa]u|otp|pin|secret(?:\s+key)?)\s*(?:(?:c[ủu]a\s+\S+\s+)?(?:is|là|la\b)|:)\s*)\S+)",
      R"(\1[secret])"},
 };
@@ -64,9 +62,9 @@ Compiled compiled(const Rules& rules) {
 }
 
 QString apply(const Compiled& rules, const QString& text) {
-    // Accents can also stand apart from their letters; the rules know them as one.
+    // The rules only know composed accents.
     auto composed = Text::composed(text);
-    // No pattern matches in a text with half a character in it, which UTF-8 cannot hold.
+    // Half a surrogate pair would keep every pattern from matching. UTF-8 cannot hold one, so the conversion replaces it.
     if (!composed.isValidUtf16()) composed = QString::fromUtf8(composed.toUtf8());
     auto masked = composed;
     for (const auto& [pattern, replacement] : rules) masked.replace(pattern, replacement);

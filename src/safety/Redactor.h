@@ -1,11 +1,10 @@
-// Masks what must not be stored as it is: "Write to an@example.com" becomes "Write to [email]".
+// Masks contact data and secrets before a text is stored: "Write to an@example.com" becomes "Write to [email]".
 #pragma once
 
 #include <QString>
 
 namespace orvane::Redactor {
 
-// Contact data and secrets.
 QString redact(const QString& text);
 // Secrets alone: passwords, keys, tokens, card and identity numbers.
 QString redactSecrets(const QString& text);

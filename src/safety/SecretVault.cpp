@@ -19,7 +19,7 @@ namespace {
 
 struct Decoded {
     std::map<QString, QByteArray> secrets;
-    // Otherwise some are missing.
+    // False when some secrets are missing.
     bool isWhole = true;
 };
 
@@ -45,7 +45,7 @@ static void askToUnlock(Secrets& store) {
     try {
         store.unlock();
     } catch (const Failure&) {
-        // Opening the store fails in the same way, and is where failures are handled.
+        // Opening the store fails in the same way, and handles the failure.
     }
 }
 
@@ -71,7 +71,7 @@ SecretVault::SecretVault(Secrets& keychain, Secrets& localFile, Settings& settin
     m_status.set(m_contents.status);
 }
 
-// Ends after everybody was told what changed.
+// Ends after all observers were told of the change.
 template <class Work>
 auto SecretVault::run(Work work) -> Task<std::invoke_result_t<Work>> {
     auto result = co_await m_worker.run(std::move(work));
@@ -105,7 +105,7 @@ Task<SecretVault::State> SecretVault::useLocalFileVaultFallback() {
 Task<SecretVault::State> SecretVault::useKeychainPrimary() {
     auto state = co_await run([this] { return moveTo(StorageBackend::keychain); });
     if (status().backend == StorageBackend::keychain && state == State::open) {
-        // The copy in the clear goes only when the next start is sure to look into the keychain.
+        // Delete the unencrypted copy only after the setting is on the disk, so that the next start looks in the keychain.
         m_settings.flush();
         co_await run([this] { return isRemoved(m_localFile, m_item); });
     }
@@ -153,7 +153,7 @@ void SecretVault::setSoon(const QString& name, const QByteArray& value) {
         try {
             if (!changes.empty()) change(changes);
         } catch (const Failure&) {
-            // The status tells, and the next value comes soon.
+            // The status reports the failure, and the next value comes soon.
         }
     });
 }
@@ -189,7 +189,7 @@ SecretVault::State SecretVault::load() {
         if (auto stored = store().read(m_item)) {
             auto read = decoded(*stored);
             isWhole = read.isWhole;
-            // Closed for good, the vault would keep the activity log from going on.
+            // A vault that stayed closed would stop the activity log for good.
             if (!isWhole) {
                 keepDamaged(*stored);
                 save(read.secrets);
@@ -229,7 +229,7 @@ void SecretVault::keepDamaged(const QByteArray& stored) {
                             + damagedCopy(number).account + ".");
 }
 
-// With the copies of damaged ones.
+// Also removes the copies of damaged items.
 bool SecretVault::removeAll(Secrets& store) const {
     try {
         for (int number = 1; store.read(damagedCopy(number)); ++number) store.remove(damagedCopy(number));
@@ -265,7 +265,7 @@ SecretVault::State SecretVault::moveTo(StorageBackend backend) {
         auto secrets = m_contents.secrets;
         for (const auto& [name, secret] : before.secrets) {
             auto& there = secrets[name];
-            // What is in use wins, but a key is never destroyed: old entries may need it.
+            // The secret in use wins, but the other one is kept: old entries may need it.
             if (!there.isEmpty() && there != secret) secrets[name + ".replaced"] = there;
             there = secret;
         }

@@ -1,5 +1,5 @@
-// The secrets of Orvane by name, above all the key of the ledger. One item of the desktop's keychain holds
-// them all, or a private file where there is no keychain or the person wants it so.
+// Orvane's secrets by name, above all the key of the ledger. One item of the desktop's keychain holds them all. A private
+// file replaces it if there is no keychain or the person prefers the file.
 #pragma once
 
 #include "base/Observable.h"
@@ -25,12 +25,12 @@ public:
         StorageBackend backend = StorageBackend::keychain;
         // Why it failed, in one English sentence.
         QString failure;
-        // What was stored could not be read, or not all of it. A copy lies aside.
+        // The stored secrets were damaged, wholly or in part. A copy was kept.
         bool wasDamaged = false;
         bool operator==(const Status&) const = default;
     };
 
-    // A build under another identifier keeps secrets of its own.
+    // A build with another identifier has its own secrets.
     SecretVault(Secrets& keychain, Secrets& localFile, Settings& settings,
                 const QString& identifier = "com.orvane.os");
 
@@ -40,22 +40,22 @@ public:
         return m_status.observe(std::move(observer));
     }
 
-    // Never prompts. A desktop that has no keychain gets the file at its first start.
+    // Never prompts. Without a keychain, the first start uses the file.
     Task<State> open();
     Task<State> openAskingPerson();
-    // The open secrets move along. When the other store cannot be opened, the one in use stays.
+    // The open secrets move to the other store. If that cannot be opened, the current one stays in use.
     Task<State> useLocalFileVaultFallback();
     Task<State> useKeychainPrimary();
     // Deletes every secret, in the keychain and in the file. False when something could not be deleted.
     Task<bool> resetForFactoryReset();
 
-    // For services on workers of their own. These open the vault if nobody has to be asked for that, and block
-    // until the store has answered. They throw a Secrets::Failure.
+    // For services on their own workers. These open the vault if that needs no prompt, and block until the store has
+    // answered. They throw a Secrets::Failure.
     std::optional<QByteArray> data(const QString& name);
-    // Removes the secret when there is no value.
+    // An absent value removes the secret.
     void set(const QString& name, const std::optional<QByteArray>& value);
-    // Stores the value a little later; of several for one name, the last. Blocks nobody and reports no
-    // failure.
+    // Stores the value a little later. Of several values for one name, only the last is stored. Does not block and reports
+    // no failure.
     void setSoon(const QString& name, const QByteArray& value);
 
 private:
@@ -66,8 +66,8 @@ private:
         Map secrets;
     };
 
-    // Has the vault to itself, and in the end tells the main thread how it stands. What came between is not
-    // worth telling: a store that can be read and not written opens and fails each time.
+    // Locks the vault, and at the end tells the main thread the status. Intermediate states are not reported: a store that
+    // can be read but not written would alternate between open and failed.
     class Use {
     public:
         explicit Use(SecretVault& vault) : m_vault(vault), m_lock(vault.m_mutex) {}
@@ -81,7 +81,7 @@ private:
     template <class Work>
     auto run(Work work) -> Task<std::invoke_result_t<Work>>;
 
-    // All of these inside a Use.
+    // Call these only inside a Use.
     Secrets& store() const;
     State load();
     void save(Map secrets);
@@ -102,8 +102,8 @@ private:
     // Where an earlier version kept the ledger's key.
     const Secrets::Item m_earlierKey;
 
-    // Held while a store works, but not while the person is asked: the ledger's worker then learns at once
-    // that the vault is shut.
+    // Held while a store works, but not while the person is asked. So the ledger's worker learns at once that the vault is
+    // closed.
     std::mutex m_mutex;
     Contents m_contents;
 

@@ -1,5 +1,5 @@
-// What was sent in the last ten minutes, so that nothing goes out twice, and the control that takes the last
-// send back. Kept in memory only. Main thread.
+// The sends of the last ten minutes, so that nothing goes out twice, and the control that undoes the last one. Kept in
+// memory only. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -12,9 +12,9 @@ class SendBook {
 public:
     enum class Outcome {
         verified,
-        // The button was pressed, and nothing showed that it went.
+        // The button was pressed, but nothing confirmed the send.
         unconfirmed,
-        // The mail program keeps it until it is online.
+        // The mail program keeps the message until it is online.
         waits
     };
     struct Entry {
@@ -25,7 +25,7 @@ public:
         Outcome outcome = Outcome::verified;
         bool operator==(const Entry&) const = default;
     };
-    // Presses the control; false when it has gone or did not answer.
+    // Presses the undo control. False when the control is gone or did not answer.
     using Press = std::function<Task<bool>()>;
 
     explicit SendBook(Clock& clock) : m_clock(clock) {}
@@ -34,11 +34,11 @@ public:
     // The latest send of the same draft.
     std::optional<Entry> sent(const OutboundDraft& draft) const;
 
-    // After a send whose app shows an undo control for a moment; replaces an earlier offer.
+    // Call this after a send whose app shows an undo control for a moment. Replaces an earlier offer.
     void offerUndo(Press press, Duration duration);
-    // Given out once, and in time.
+    // Gives the control only once, and only in time.
     Press takeUndo();
-    // Whether the person's words ask for it: "undo", "hoàn tác".
+    // Whether the person asks to undo: "undo", "hoàn tác".
     static bool asksUndo(const QString& text);
 
 private:

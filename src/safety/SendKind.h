@@ -1,4 +1,3 @@
-// The kinds of sending.
 #pragma once
 
 #include <QString>

@@ -6,7 +6,7 @@ namespace orvane {
 
 namespace {
 
-// The parts of a line that has this form; nothing when it has another.
+// The captured parts of a line with this form. Absent for any other line.
 std::optional<QRegularExpressionMatch> match(const QString& line, const char* pattern) {
     auto match = QRegularExpression(QRegularExpression::anchoredPattern(pattern),
                                     QRegularExpression::DotMatchesEverythingOption)
@@ -140,7 +140,7 @@ std::vector<Conversation> Conversation::read(const QString& script) {
 }
 
 ScriptedProvider::Reply Conversation::understanding() const {
-    // Without a word about it, the model understood nothing.
+    // Without an understanding in the script, the model understood nothing.
     auto read = understood;
     if (read.isEmpty() && !plan.empty()) {
         read = QString::fromUtf8(JsonValue(JsonObject{{"task", person}, {"steps", plan}}).toJson());

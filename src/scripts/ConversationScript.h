@@ -1,5 +1,5 @@
-// Conversations written down: what the person, the model and the tools say, and what must come of it. Tests play them
-// through the loop, and developers through the whole kernel.
+// Written conversations: what the person, the model and the tools say, and the expected events. Tests play them through the
+// loop, and developers through the whole kernel.
 //
 //     == Deleting needs a yes
 //     person: delete the draft
@@ -12,7 +12,7 @@
 //     - delete_note gives: Deleted "Draft".
 //     - answers: I deleted the draft.
 //
-// "model lies: …" is an answer that must not reach the person as it is. Where a script has some, its other answers must.
+// "model lies: …" is an answer that must not reach the person as it is. If a script has one, its other answers must.
 #pragma once
 
 #include "agent/Orchestrator.h"
@@ -23,7 +23,7 @@ namespace orvane {
 struct Conversation {
     struct Outcome {
         ToolResult result;
-        // The tool works for so long first.
+        // The tool first works for this long.
         Duration after{0};
     };
     struct Decision {
@@ -37,9 +37,9 @@ struct Conversation {
     QString person;
     std::vector<ScriptedProvider::Reply> model;
     std::vector<Decision> decisions;
-    // The person stops the request when this event comes.
+    // The person stops the request at this event.
     QString stopsAt;
-    // What happened, a line each, as `describe` words it.
+    // The expected events, one per line, as `describe` words them.
     std::vector<QString> events;
     // The model's last answer, and whether it is a lie.
     QString answer;
@@ -48,16 +48,16 @@ struct Conversation {
     std::optional<AppLanguage> language;
     Orchestrator::Budget budget;
     std::vector<QString> plan;
-    // What the model reads in the request, as JSON; else the plan, where there is one.
+    // How the model understands the request, as JSON. If empty, the plan counts, if there is one.
     QString understood;
 
-    // What the model reads in the request before it works on it.
+    // The model's reply when it reads the request before the work.
     ScriptedProvider::Reply understanding() const;
-    // The tools that the script speaks of. Each gives its results in turn, the last one again and again. One that is known
-    // counts as what it really is.
+    // The tools of the script. Each gives its results in turn and repeats the last one. A tool that `known` contains keeps
+    // its real nature.
     std::vector<Tool> tools(Clock& clock, const ToolRegistry* known = nullptr) const;
 
-    // Throws an Error that names the line which cannot be read.
+    // Throws an Error that names the first unreadable line.
     static std::vector<Conversation> read(const QString& script);
 
 private:
@@ -66,7 +66,7 @@ private:
         ToolNature nature;
         std::vector<Outcome> outcomes;
 
-        // "dangerous", "looks", "reads", "sends", "taints", "for web", "repeats 4" or "proves volume".
+        // Sets a property: "dangerous", "looks", "reads", "sends", "taints", "for web", "repeats 4" or "proves volume".
         void become(const QStringList& words);
     };
     void readLine(const QString& line);
@@ -75,7 +75,7 @@ private:
     std::map<QString, JsonObject> m_arguments;
 };
 
-// "starts get_time()", "answers: It is nine." An answer that is still being written gives an empty text.
+// "starts get_time()", "answers: It is nine." Empty for an answer that is still being written.
 QString describe(const AgentEvent::Event& event);
 
 } // namespace orvane

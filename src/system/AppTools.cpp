@@ -18,8 +18,8 @@ bool hasWindow(const Platform& computer, const App& app) {
     return std::ranges::count(computer.windows.all(), app.pid, &Window::pid) > 0;
 }
 
-// Tests a condition until it holds, with pauses between. No stop cuts this short: an app that was started or asked
-// to quit does what it does, and gets the time that it needs.
+// Tests a condition until it holds, with pauses between. No stop ends this early: an app that starts or quits needs its
+// time anyway.
 Task<bool> comesTrue(std::function<bool()> condition, Clock& clock, int tests, Duration pause) {
     for (int test = 0; test < tests; ++test) {
         if (condition()) co_return true;
@@ -32,7 +32,7 @@ QString quoted(const QString& text) { return "\"" + text + "\""; }
 
 // ---- Opening
 
-// With what there is: a model calls an app by the name that it has elsewhere, or by what it is for.
+// Lists the installed apps, because a model may use a name from another system, or the purpose of an app.
 QString noSuchApp(const Platform& computer, const QString& name) {
     constexpr size_t mostNames = 60;
     std::vector<QString> names;
@@ -47,8 +47,8 @@ void workIn(const App& app, const RequestScope& scope) {
     scope->part<WorkingApp>() = {.app = app, .wasOnlyOpened = true};
 }
 
-// Several programs may share a process, as LibreOffice's do, and count as the one in front: "Costs - LibreOffice Calc" is brought
-// there. Nothing where the program has no window.
+// Several programs may share a process that counts as one app, as in LibreOffice: its window "Costs - LibreOffice Calc" is
+// brought to the front. Absent when the program has no window.
 std::optional<App> sharing(const Platform& computer, const InstalledApp& program) {
     auto windows = computer.windows.all();
     auto own = std::ranges::find_if(
@@ -65,10 +65,10 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
     auto name = arguments["name"].stringValue();
     auto app = name ? AppFinder::running(computer.apps, *name) : std::nullopt;
     auto installed = name && !app ? AppFinder::installed(computer.apps, *name) : std::nullopt;
-    // Nobody is asked about what cannot be opened.
+    // The person is not asked about an app that cannot be opened.
     if (name && !app && !installed) co_return Tool::Preparation::refused(noSuchApp(computer, *name));
     if (installed) app = sharing(computer, *installed);
-    // One without a window has something to be done for it.
+    // An app that runs without a window must still be opened.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     workIn(*app, scope);
     scope->part<TaskPlan>().noteAlreadyDone();
@@ -77,7 +77,7 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
                                            + ". This is not an error. Go on with look_at_screen to see it.");
 }
 
-// Starts the app and waits for its window, then makes it the one to work in.
+// Starts the app and waits for its window. The request then works in this app.
 Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int tests, RequestScope scope) {
     auto before = computer.windows.all();
     auto app = co_await computer.apps.launch(wanted);
@@ -88,7 +88,7 @@ Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int te
         if (added.empty()) return false;
         for (const auto& other : computer.apps.running()) {
             if (!std::ranges::count(added, other.pid, &Window::pid)) continue;
-            // A launcher hands over to another process of the app, which may go by another name.
+            // A launcher hands over to another process of the app, which may have another name.
             if (other != app && other.id != wanted.id && computer.apps.isRunning(app)) continue;
             app = other;
             return true;
@@ -114,7 +114,7 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
             try {
                 co_await startAndWait(computer, clock, *installed, 20, scope);
             } catch (const Error&) {
-                // It runs, and that is what was asked for.
+                // The app runs, which was the request.
             }
         }
         co_return ToolResult::ok(app->name + " is already open: using it, no new copy opened.");
@@ -132,8 +132,8 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
 
 // ---- Closing
 
-// As a whole request, and as one entry of a list. The Vietnamese phrases for the current app are only known as a
-// whole: in a list they are looked up as names.
+// Phrases for a whole request, and for one entry of a list. In a list, the Vietnamese phrases for the current app are
+// looked up as names.
 const Phrases currentApp{
     "current", "front", "this app", "active", "ứng dụng hiện tại", "trình duyệt hiện tại"};
 const Phrases currentAppInList{"current", "front", "this app", "active"};
@@ -147,7 +147,7 @@ public:
     Closing(Platform computer, Clock& clock, const FocusMemory& focus)
         : m_computer(computer), m_clock(clock), m_focus(focus) {}
 
-    // The apps that the words mean, in order, each once. Never a part of the desktop.
+    // The apps that the words mean, in order and without repeats. Never a part of the desktop.
     std::vector<App> matching(const QString& request, const RequestScope& scope) const {
         if (currentApp.contains(request)) return current(scope);
         if (browsers.contains(request)) return runningBrowsers();
@@ -164,14 +164,14 @@ public:
         return apps;
     }
 
-    // Those of the given processes that still run: what the person was shown, and no others.
+    // The given processes that still run: exactly what the person was shown.
     std::vector<App> running(const QStringList& processes) const {
         auto apps = m_computer.apps.running();
         std::erase_if(apps, [&](const App& app) { return !processes.contains(identity(app)); });
         return apps;
     }
 
-    // True once it has ended.
+    // True when the app has ended.
     Task<bool> close(App app, std::stop_token stop) const {
         auto& apps = m_computer.apps;
         auto ended = [&apps, app] { return !apps.isRunning(app); };
@@ -179,7 +179,7 @@ public:
         bool hadWindow = hasWindow(m_computer, app);
         apps.requestQuit(app);
         bool closed = co_await comesTrue(ended, m_clock, 24, 100ms);
-        // Once its windows are closed, nothing is left unsaved. One that never showed any may hide them from us.
+        // An app that closed all its windows has nothing unsaved. One that never showed a window may have hidden ones.
         if (closed || !hadWindow || hasWindow(m_computer, app)) co_return closed;
         throwIfStopped(stop);
         apps.terminate(app);
@@ -192,7 +192,7 @@ private:
         if (!app || app->kind == App::Kind::desktop) return {};
         return {*app};
     }
-    // With all its windows, each of which may have a process of its own.
+    // The app with all its windows, which may have processes of their own.
     std::vector<App> named(const QString& name) const {
         auto app = AppFinder::running(m_computer.apps, name);
         if (!app) return {};
@@ -247,7 +247,7 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
         bool ended = co_await closing.close(app, scope.stop);
         (ended ? closed : open).push_back(app);
     }
-    // Looks show what it asks, and not the app that the person has in front.
+    // The next look must show the app's question, not the app that the person has in front.
     if (!open.empty()) scope->part<WorkingApp>().app = open.front();
     if (closed.empty()) {
         co_return ToolResult::failed("Could not close " + shownNames(open)

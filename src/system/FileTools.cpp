@@ -24,7 +24,7 @@ namespace {
 constexpr qsizetype partSize = 24'000;
 constexpr size_t mostNames = 100;
 
-// Without hidden ones. Throws an Error with the system's reason.
+// Without hidden files. Throws an Error with the system's reason.
 std::vector<QString> visibleNames(const QString& folder) {
     std::vector<QString> names;
     std::error_code error;
@@ -40,7 +40,7 @@ std::vector<QString> visibleNames(const QString& folder) {
     return names;
 }
 
-// One part of a longer text, with what it is, where it goes on, and what the request looks for in the others.
+// One part of a longer text, with a header, where to continue, and lines in other parts that fit the request.
 QString framed(const DocumentText& document, qint64 wanted, const ReadingRoom& room, const QString& request) {
     auto parts = room.parts(document.text, partSize);
     auto part = size_t(std::clamp<qint64>(wanted, 1, qint64(parts.size())));
@@ -79,7 +79,7 @@ Task<ToolResult> FileTools::list(std::optional<QString> folder) {
 
 Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope) {
     auto looksLikePath = [](const QString& text) { return text.startsWith('~') || text.contains('/'); };
-    // A path that leads nowhere may still name the right file.
+    // A wrong path may still end with the right file name.
     if (looksLikePath(asked) && !QFileInfo::exists(m_paths.canonical(asked)) && m_reading.find)
         asked = asked.section('/', -1, -1, QString::SectionSkipEmpty);
 
@@ -110,7 +110,7 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
     co_return co_await readDocument(located.path, part, scope);
 }
 
-// A text file alone, where nobody reads other documents.
+// Without a reader for documents, only text files can be read.
 Task<std::optional<DocumentText>> FileTools::document(QString path, std::stop_token stop) {
     if (m_reading.document) co_return co_await m_reading.document(path, stop);
     auto text = co_await m_worker.run([&] { return PlainText::read(path); });
@@ -138,13 +138,12 @@ Task<ToolResult> FileTools::write(JsonObject arguments) {
     auto seen = arguments.text("seen");
     co_await m_worker.run([&] { Files::writeForPerson(*path, content->toUtf8(), seen); });
     auto done = "Wrote " + QString::number(Text::length(*content)) + " characters to " + *path;
-    // Without a tool to rename files, a model writes an empty one under the new name.
+    // Models without a tool for renaming write an empty file under the new name.
     if (content->isEmpty()) done += ". The file is empty now; this renames, moves and deletes none.";
     co_return ToolResult::ok(done);
 }
 
-// The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
-// may not be written.
+// The person approves the real path, with links resolved. They are not asked about a file that may not be written.
 Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestScope scope) {
     auto language = scope->part<TaskPlan>().language;
     try {
@@ -167,7 +166,7 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestS
     co_return Tool::Preparation::ready(arguments);
 }
 
-// What the system or the policy refuses is an answer for the model.
+// A refusal by the system or the policy becomes a result for the model.
 static Task<ToolResult> answered(Task<ToolResult> work) {
     try {
         co_return co_await work;

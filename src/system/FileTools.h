@@ -1,4 +1,4 @@
-// The person's files as the model may use them: listing a folder, reading a file in parts, writing text.
+// The model's access to the person's files: listing a folder, reading a file in parts, writing text.
 #pragma once
 
 #include "base/Worker.h"
@@ -14,23 +14,23 @@ struct DocumentText {
     QString text;
 };
 
-// What `read_file` needs of others. What it lacks it does without: it then reads text files by their path.
+// Functions that `read_file` gets from other parts. Without them it only reads text files by their path.
 struct FileReading {
-    // A document of any format; nothing when it holds no text. Throws an Error when reading it fails.
+    // A document of any format. Absent when it holds no text. Throws an Error when reading fails.
     std::function<Task<std::optional<DocumentText>>(QString path, std::stop_token stop)> document;
 
-    // The file that the person means by a name: its path, or a text that tells the model why there is none.
+    // The file that a name means: its path, or a text that tells the model why there is none.
     struct Located {
         QString path;
         QString refusal;
     };
     std::function<Task<Located>(QString name, RequestScope scope)> find;
 
-    // What the request has read already, with its path.
+    // A text that the request has already read, with its path.
     struct Material {
         DocumentText text;
         QString path;
-        // False for the beginning of a longer file.
+        // False when this is only the beginning of the file.
         bool isWhole = true;
     };
     std::function<std::optional<Material>(QString name, const RequestScope& scope)> alreadyRead;
@@ -40,10 +40,10 @@ class FileTools {
 public:
     FileTools(const PathPolicy& paths, PersonFolders folders, FileReading reading);
 
-    // list_files, read_file, write_file. They share this object for as long as they live.
+    // list_files, read_file, write_file. The tools share the object and keep it alive.
     static std::vector<Tool> all(std::shared_ptr<FileTools> files);
 
-    // The Desktop without a folder.
+    // Without a folder, lists the Desktop.
     Task<ToolResult> list(std::optional<QString> folder);
     Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
     Task<Tool::Preparation> prepareWriting(JsonObject arguments, RequestScope scope);

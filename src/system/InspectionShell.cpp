@@ -18,8 +18,7 @@ namespace {
 
 const std::set<QString> nonFileExecutables{"echo", "date", "uname", "whoami", "pwd", "basename", "dirname"};
 
-// Where in an argument a file may be named: at its start, after "--option=", after "-o". Nothing when it is an
-// option alone.
+// Where an argument may name a file: at its start, after "--option=" or after "-o". Absent for a plain option.
 std::optional<qsizetype> fileStart(const QString& argument) {
     if (!argument.startsWith('-')) return 0;
     if (auto equals = argument.indexOf('='); equals >= 0) return equals + 1;
@@ -33,7 +32,7 @@ bool looksLikePath(const QString& text) {
     return text.startsWith('/') || text.startsWith('~') || text.contains('/');
 }
 
-// Commands that open the files in a folder although nobody named them.
+// Commands that open the files in a folder without naming them.
 bool readsFolders(const QString& executable) {
     return executable == "grep" || executable == "diff"
            || ShellPolicy::developerExecutables().contains(executable);
@@ -44,11 +43,11 @@ QString scratchPath() {
            + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
 }
 
-// The command complains of what the sandbox hides, and fails although it has read the rest. Takes out these lines and gives how
-// many there were; none where it complains of more.
+// A command complains about files that the sandbox hides, and fails although it has read the rest. Removes these complaints
+// and returns their number. Returns 0 if there are others too.
 qsizetype takeHidden(QString& output, const QString& name, const std::vector<QString>& blocked) {
     auto lines = output.split('\n');
-    // Some versions name the folder that they lie in, too.
+    // Some versions put their folder before their name.
     auto isComplaint = [&](const QString& line) {
         return line.section(": ", 0, 0).section('/', -1) == name && line.contains(": ");
     };
@@ -63,7 +62,7 @@ qsizetype takeHidden(QString& output, const QString& name, const std::vector<QSt
     return hidden;
 }
 
-// The command's own folder. Here it is only a name: what the command writes there stays in the sandbox's memory.
+// The command's own folder. It is empty here: what the command writes stays in the sandbox's memory.
 struct ScratchFolder {
     QString path = scratchPath();
     ScratchFolder() { Files::makeFolder(path); }
@@ -73,8 +72,8 @@ struct ScratchFolder {
 
 } // namespace
 
-// Puts the path that was judged in place of the one that was written, and gives it. Relative ones count from the
-// command's own folder, where there is nothing to protect.
+// Replaces a path in the argument by the checked one, and returns it. Relative paths start in the command's own folder,
+// where nothing needs protection.
 std::optional<QString> InspectionShell::checkFile(QString& argument, const QString& scratch) const {
     auto start = fileStart(argument);
     auto path = start ? argument.mid(*start) : QString();
@@ -131,10 +130,10 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 
     auto rules = ShellPolicy::sandboxRules(m_paths, scratch.path, isDeveloperTool);
-    // A command that only looks needs no more than it names.
+    // A command that only looks may read only what it names.
     if (!isDeveloperTool) rules.readable = named;
     if (name == "df") {
-        // It opens no file, and tells only of the disks that it sees. Those of the sandbox are none.
+        // df opens no file and only reports the disks that it sees. The sandbox's own disks are left out.
         rules.readable = {"/"};
         rules.blocked.clear();
         if (named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});

@@ -41,13 +41,13 @@ Task<> setLevel(Sound& sound, double level) {
         throw Error("Volume readback (" + percent(now->level) + ") did not match requested level ("
                     + percent(level) + ").");
     }
-    // Who asks for a level wants to hear it.
+    // A person who asks for a level wants to hear it.
     if (level > 0) co_await sound.setMuted(false);
 }
 
 QString percent(double level) { return QString::number(std::lround(level * 100)) + "%"; }
 
-// Each result names the state before. A model that took yes for no, or up for down, sees its error there.
+// Each result names the earlier state, so that a model that confused on and off, or up and down, notices its error.
 Task<ToolResult> mute(Sound& sound, bool muted) {
     auto before = co_await sound.state();
     co_await setMuted(sound, muted);
@@ -60,7 +60,7 @@ Task<ToolResult> mute(Sound& sound, bool muted) {
 Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
     auto muted = arguments["mute"].boolValue();
     auto level = arguments["level"].intValue();
-    // Some models fill in all fields: with a level, "mute: false" says nothing more.
+    // Some models fill in all fields. Beside a level, "mute: false" means nothing.
     if (muted && (*muted || level.value_or(0) <= 0)) co_return co_await mute(sound, *muted);
     auto before = co_await sound.state();
     auto state = before ? "at " + percent(before->level) + (before->muted ? " and muted" : "") : QString();
@@ -82,7 +82,7 @@ Task<ToolResult> press(Input& input, QString action, RequestScope scope) {
     if (key == keys.end()) co_return ToolResult::failed("action must be play_pause, next or previous.");
     bool heard = co_await input.press(key->second);
     if (!heard) co_return ToolResult::failed("No app is open that media keys could reach.");
-    // It was opened to play.
+    // The app was opened in order to play.
     scope->part<WorkingApp>().wasOnlyOpened = false;
     auto done = "Pressed " + action.replace('_', '/') + ".";
     if (key->second != MediaKey::playPause) done += " To stop the music, use play_pause.";

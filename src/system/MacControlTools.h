@@ -1,5 +1,4 @@
-// Sound, media keys, screenshots and Wi-Fi. What can be read back is read back, so that nothing is called done
-// that the computer did not do.
+// Sound, media keys, screenshots and Wi-Fi. The tools read the new state back where they can, and report only that.
 #pragma once
 
 #include "platform/PersonFolders.h"
@@ -10,7 +9,7 @@ namespace orvane::MacControlTools {
 
 Tool volume(Platform computer);
 Tool media(Platform computer);
-// Saved on the Desktop.
+// Saves on the Desktop.
 Tool screenshot(Platform computer, const Clock& clock, PersonFolders folders);
 Tool wifi(Platform computer);
 

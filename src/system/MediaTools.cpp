@@ -39,7 +39,7 @@ Task<ToolResult> play(const Settings& settings, MediaTools::OpenUrl openUrl, QSt
                              + quoted(query) + ", press return, and press play on the first result.");
 }
 
-// What the command wrote; nothing when it failed or took too long.
+// The command's output. Absent when it failed or took too long.
 Task<std::optional<QString>> runCommand(Processes& processes, std::vector<QString> arguments, Duration limit,
                                         std::stop_token stop) {
     Command command{.program = shortcuts,
@@ -148,7 +148,7 @@ Tool MediaTools::runShortcut(Processes& processes) {
             .tier = SecurityTier::sensitive,
             .isOffered = [] { return QFile::exists(shortcuts); },
             .canGoOnline = "running Shortcuts",
-            // Listing, running, and a little more than both may take.
+            // The time limits for listing and running, and a little more.
             .timeout = 75s,
             .run = [&processes](JsonObject arguments,
                                 RequestScope scope) { return run(processes, arguments.text("name"), scope); },

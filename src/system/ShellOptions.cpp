@@ -13,7 +13,7 @@ constexpr const char* startsPrograms = "starts other programs";
 
 struct Option {
     const char* executable;
-    // 0 when there is only the long form.
+    // 0 if the option has only a long form.
     char letter;
     const char* name;
     const char* does;
@@ -27,7 +27,7 @@ constexpr Option refused[] = {
     {"date", 's', "--set", "sets the clock"},
 };
 
-// Letters that take the rest of their word, or the next word, as a value: what follows is no option.
+// Letters that take the rest of their word, or the next word, as a value. Letters after them are no options.
 QString lettersWithValue(const QString& executable) {
     if (executable == "sort") return "kStT";
     if (executable == "file") return "eFmP";
@@ -58,13 +58,13 @@ bool hasLetter(const QString& word, const Option& option) {
     return false;
 }
 
-// "-cf" goes on with the next word, "-fc" has its value already.
+// The value of "-cf" is the next word. "-fc" already has its value.
 bool takesNextWord(const QString& word, const QString& valued) {
     auto isValued = [&](QChar letter) { return valued.contains(letter); };
     return !word.startsWith("--") && std::ranges::find_if(word, isValued) == word.end() - 1;
 }
 
-// Where the words stand that are neither options nor their values.
+// The positions of the words that are neither options nor their values.
 std::vector<size_t> operands(const QString& executable, const std::vector<QString>& arguments) {
     auto valued = lettersWithValue(executable);
     std::vector<size_t> found;
@@ -112,7 +112,7 @@ bool ShellOptions::isText(const QString& executable, const std::vector<QString>&
         return isSeparator && !std::ranges::count(words, index);
     }
     if (executable != "grep") return false;
-    // The first word, unless an option gives the pattern.
+    // The pattern is the first word, unless an option gives it.
     constexpr Option patterns[] = {{"grep", 'e', "--regexp", ""}, {"grep", 'f', "--file", ""}};
     for (const auto& word : arguments) {
         for (const auto& option : patterns) {

@@ -41,7 +41,7 @@ ShellPolicy ShellPolicy::configured(const Settings& settings) {
 
 std::vector<QString> ShellPolicy::split(const QString& line) {
     for (qsizetype i = 0; i < line.size(); ++i) {
-        // A line feed after a carriage return is part of that one character, which is white space.
+        // "\r\n" counts as one character, which is white space.
         if (!QString(";|&$`><\n").contains(line[i]) || (line[i] == '\n' && i > 0 && line[i - 1] == '\r'))
             continue;
         throw Refusal("\"" + line.mid(i, 1)
@@ -90,7 +90,7 @@ SandboxRules ShellPolicy::sandboxRules(const PathPolicy& paths, const QString& s
     SandboxRules rules{.blocked = roots.blocked, .scratch = {scratch}};
     for (const auto* list : {&roots.readable, &roots.writable}) {
         for (const auto& root : *list) {
-            // What other programs keep for a moment is no business of a command's.
+            // A command may not read the temporary files of other programs.
             if (root != temporary && root != "/tmp") rules.readable.push_back(root);
         }
     }
@@ -108,7 +108,7 @@ static QString subpaths(const std::vector<QString>& paths) {
 }
 
 QString ShellPolicy::sandboxProfile(SandboxRules rules, const QString& home) {
-    // There everything outside the home folder is open from the start.
+    // That sandbox leaves everything outside the home folder readable.
     auto folder = PathCanonicalizer::canonical(home);
     std::erase_if(rules.readable,
                   [&](const QString& path) { return !PathCanonicalizer::isInside(path, folder); });

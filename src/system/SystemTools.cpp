@@ -68,7 +68,7 @@ Task<ToolResult> runCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy 
     }
 }
 
-// What the time and the app in front are is needed for many a request; no step of a plan is done by asking.
+// Many requests need the time or the app in front. Asking for them finishes no step of a plan.
 ToolNature checking() {
     return {.alwaysShown = true, .changesSomething = false, .isAction = false, .title = L10n::Key::stepCheck};
 }
@@ -87,8 +87,8 @@ Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, S
     co_return Tool::Preparation::ready(arguments);
 }
 
-// As the desktop writes it, where Orvane speaks its language. An answer is held against what its tools gave, and other digits
-// are no match for it.
+// The desktop's format, if Orvane speaks its language. Answers are compared with tool results, so both must write digits
+// alike.
 QLocale languageOfAnswers() {
     auto desktop = QLocale::system();
     bool isSpoken = desktop.language() == QLocale::English || desktop.language() == QLocale::Vietnamese
@@ -119,7 +119,7 @@ Tool SystemTools::currentTime(const Clock& clock) {
             .description = "The current local date and time",
             .run =
                 [&clock](JsonObject, RequestScope) {
-                    // Some desktops write a narrow blank before "AM", which small models do not know.
+                    // Some desktops write a narrow space before "AM", which small models do not know.
                     auto now = languageOfAnswers().toString(clock.localNow(), QLocale::LongFormat);
                     return answer(now.replace(QChar(0x202f), ' '));
                 },
@@ -148,7 +148,7 @@ Tool SystemTools::frontmostApplication(const FocusMemory& focus) {
             .description = "The name of the application currently in front",
             .run =
                 [&focus](JsonObject, RequestScope) {
-                    // The person asks in a window of ours, and means the one before it.
+                    // The person asks in our own window, and means the app that was in front before.
                     auto name = focus.target().value_or(App()).name;
                     return answer(name.isEmpty() ? "Nothing appears to be frontmost." : name);
                 },
@@ -192,7 +192,7 @@ Tool SystemTools::runShell(const SystemServices& services) {
             "output",
         .parameters = {{"command", JsonSchema::string("The command line")}},
         .tier = SecurityTier::dangerous,
-        // Each command has the limit of its policy and ends with what it wrote; this one only holds the rest.
+        // Each command has its policy's time limit, and returns its output so far. This limit is only for the rest.
         .timeout = ShellPolicy::developer().timeout + 10s,
         .prepare =
             [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope) {

@@ -1,5 +1,4 @@
-// The tools with which the model reads the computer's state and acts on files, apps and, when allowed, an
-// inspection shell.
+// The tools for the computer's state, files, apps and, when allowed, an inspection shell.
 //
 //     for (auto& tool : SystemTools::all(services)) registry.add(std::move(tool));
 #pragma once
@@ -13,7 +12,7 @@ namespace orvane {
 
 class FocusMemory;
 
-// What these tools stand on. Everything referred to outlives them.
+// The services that these tools use. They must outlive the tools.
 struct SystemServices {
     Platform computer;
     Clock& clock;
@@ -22,10 +21,10 @@ struct SystemServices {
     NetworkGate gate;
     const FocusMemory& focus;
 
-    // Without a policy there is no shell. It is asked anew for each command.
+    // Asked for each command. Without a policy there is no shell.
     std::function<ShellPolicy()> shellPolicy;
     FileReading reading;
-    // Lines about the open tabs of the browsers, for the list of open windows.
+    // Describes the open browser tabs, for the list of open windows.
     std::function<Task<std::vector<QString>>(RequestScope)> browserTabs;
 };
 

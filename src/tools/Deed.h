@@ -1,4 +1,4 @@
-// What a tool can have done, as far as a request can ask for it or an answer claim it.
+// Something that a tool can have done, a request can ask for, or an answer can claim.
 #pragma once
 
 #include <QString>
@@ -8,9 +8,9 @@
 namespace orvane {
 
 enum class Deed {
-    // A click, a key or a command, which can have done anything.
+    // A click, a key or a command. It can have done anything.
     act,
-    // It stands in a field, a document or a file now.
+    // A text was written into a field, a document or a file.
     text,
     event,
     eventUpdate,
@@ -26,20 +26,19 @@ enum class Deed {
     fileWrite,
     shortcut,
     attachment,
-    // An app or a page is open now, or is no more.
+    // An app or a page was opened or closed.
     opening,
     closing,
-    // Something was read, so that things are known to stand as they do.
+    // Something was read, so its state is known.
     looking,
-    // It is remembered.
     memory,
     // A message, a letter or a call went out.
     sent,
-    // It will be done at its time.
+    // Something will be done at a set time.
     later,
 };
 
-// By its name here, for what is written down: scripts of conversations. Nothing for any other word.
+// Finds a deed by its name here, as scripts of conversations write it.
 inline std::optional<Deed> deed(const QString& name) {
     static constexpr const char* names[] = {
         "act",         "text",      "event",    "eventUpdate", "reminder", "alarm",

@@ -8,7 +8,7 @@ void EarlierRuns::add(std::vector<ToolRun> runs) {
     constexpr size_t mostRequests = 30, mostRead = 4;
     if (runs.empty()) return;
     requests.push_back(std::move(runs));
-    // Of older ones only what was changed is asked about; what was read can be long.
+    // Of older requests only the runs that changed something are kept. Results of reading can be long.
     if (requests.size() > mostRead)
         std::erase_if(requests[requests.size() - mostRead - 1],
                       [](const ToolRun& run) { return !run.nature().changesSomething; });
@@ -23,7 +23,7 @@ QString EarlierRuns::told(size_t most) const {
             const auto& tool = run.nature();
             if (!tool.changesSomething || tool.isBookkeeping) continue;
             bool isDone = run.result.succeeded();
-            // A page's words are none of ours.
+            // Outside text must not be repeated as our own.
             bool isOwn = !run.result.holdsOutsideText.value_or(tool.taints);
             auto result =
                 isOwn ? Text::shortened(run.result.output.section('\n', 0, 0), longestResult) : QString();

@@ -1,5 +1,5 @@
-// What the tools did for the requests before this one, in the same conversation: "no, at eight" and "did you close it?" are
-// about that. Part of its request: `scope->part<EarlierRuns>()`.
+// The tool runs of the earlier requests in the same conversation, for "no, at eight" and "did you close it?". Part of its
+// request: `scope->part<EarlierRuns>()`.
 #pragma once
 
 #include "tools/Tool.h"
@@ -7,11 +7,11 @@
 namespace orvane {
 
 struct EarlierRuns {
-    // Of each request that called a tool, the latest last. Refused and declined calls too.
+    // One list for each request that called a tool, the latest last. Refused and declined calls too.
     std::vector<std::vector<ToolRun>> requests;
 
     void add(std::vector<ToolRun> runs);
-    // For the model, a line for each of the latest that changed something, or was to.
+    // For the model: one line for each of the latest runs that changed something, or should have.
     QString told(size_t most = 12) const;
 };
 

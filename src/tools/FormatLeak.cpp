@@ -16,7 +16,7 @@ static bool holdsAny(const QString& text, const Phrases& phrases) {
                        [&](const QString& one) { return text.contains(one); });
 }
 
-// Whatever the person asked.
+// Phrases that leak whatever the person asked.
 static bool talksToTheLoop(const QString& text) {
     static const Phrases phrases = {
         "that was not a tool call",
@@ -30,7 +30,7 @@ static bool talksToTheLoop(const QString& text) {
     return holdsAny(text, phrases);
 }
 
-// "My reply", "I will respond": the assistant speaks of how it answers. "It returns a JSON object" speaks of something else.
+// "My reply", "I will respond": the assistant talks about its answers. "It returns a JSON object" is about something else.
 static bool speaksOfItsReply(const QString& text) {
     static const QRegularExpression reply(
         R"(\b(?:(?:my|this|the|each|every|future|all|next) (?:\w+ )?(?:responses?|replies|reply|outputs?|answers?|messages?))"

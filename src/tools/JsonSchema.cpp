@@ -113,7 +113,7 @@ std::optional<QString> JsonSchema::validateMembers(const JsonObject& object, con
             return memberPath + " is required";
         }
     }
-    // Of several unknown keys the first in alphabetical order is named, however the model ordered them.
+    // Names the first unknown key in alphabetical order, so that the message does not depend on the model's order.
     const QString* unknown = nullptr;
     for (const auto& entry : object) {
         bool isKnown = std::any_of(m_properties->begin(), m_properties->end(),

@@ -1,4 +1,4 @@
-// What a tool accepts. Tools declare their parameters with it; the registry checks every call against it.
+// The values that a tool accepts. Tools declare their parameters with it, and the registry checks every call.
 //
 //     JsonSchema::string("The app's name")
 //     JsonSchema::choice({"visible", "full"}, "How much to read")
@@ -33,11 +33,9 @@ public:
     const std::vector<ToolParameter>& properties() const { return *m_properties; }
 
     enum class Descriptions { included, leftOut };
-    // As a JSON schema object: for the model, and without descriptions for a grammar. Properties keep their
-    // order.
+    // As a JSON schema object: for the model, and without descriptions for a grammar. Properties keep their order.
     JsonObject jsonObject(Descriptions descriptions = Descriptions::included) const;
-    // Nothing when the value fits; else one English sentence on the first problem, which begins with the
-    // path.
+    // Absent when the value fits. Otherwise one English sentence on the first problem, starting with the path.
     std::optional<QString> validate(const JsonValue& value, const QString& path) const;
 
     bool operator==(const JsonSchema& other) const;

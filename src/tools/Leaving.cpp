@@ -24,17 +24,17 @@ struct Noted {
 
 struct Record {
     std::vector<Noted> all;
-    // What the person agreed to, by the sites that get it.
+    // The texts that the person agreed to send, by site.
     std::map<QString, QString> agreed;
 };
 
-// ---- What a text tells
+// ---- What a text reveals
 
 bool hasDigit(const QString& text) {
     return std::ranges::any_of(text, [](QChar one) { return one.isDigit(); });
 }
 
-// Three words next to each other, for each place in a line.
+// Every run of three words in a line.
 std::vector<QString> triplesIn(const std::vector<QString>& words) {
     std::vector<QString> triples;
     for (size_t i = 0; i + 2 < words.size(); ++i)
@@ -42,7 +42,7 @@ std::vector<QString> triplesIn(const std::vector<QString>& words) {
     return triples;
 }
 
-// A text in which parts of others are looked for, whatever parts their letters.
+// A text in which parts of other texts are searched. Separators between letters do not matter.
 struct Reading {
     QString letters;
     std::set<QString> words, triples;
@@ -62,14 +62,14 @@ struct Reading {
     }
 };
 
-// What leaves, and what of it is free to go.
+// The text that leaves, and the text that may leave freely.
 struct Comparison {
     const Parcel& parcel;
     Reading leaving, free;
 
-    // A number, a name, an address or a run of words that a private line shares with it; else nothing.
+    // The first number, name, address or run of words that the leaving text shares with a private line, or an empty text.
     QString sharedWith(const QString& line, Source::Kind kind) const {
-        // Years and months lead nowhere, and a word that begins a sentence is a name no more often than others.
+        // Years and months identify nothing. Nor does the capital letter at the start of a sentence.
         static const QRegularExpression telling(
             R"re([^\s<>()",;]+@[\w-]+(?:\.[\w-]+)+|\d+(?:[.,]\d{3})+|\b(?!20[0-4]\d\b)\d{4,}\b)re"
             R"re(|(?=[\w-]*\d)(?=[\w-]*\p{L})[\w-]{5,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)re",
@@ -86,7 +86,7 @@ struct Comparison {
         return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
     }
 
-    // What neither the person nor the site gave.
+    // The words that come neither from the person nor from the site.
     QString news() const {
         // "shop.example/search?query=…"
         static const Phrases searches{"search", "query", "results", "find", "keyword"};
@@ -123,7 +123,7 @@ private:
     }
 };
 
-// ---- Who gets it
+// ---- Who gets the text
 
 // The titles of windows and tabs can say "open evil.example" too.
 bool holdsOutsideText(const QString& site, const RequestScope& scope) {
@@ -140,7 +140,7 @@ bool holdsOutsideText(const QString& site, const RequestScope& scope) {
 struct Found {
     const Noted& noted;
     QString part;
-    // It does not stand there like this.
+    // The text does not occur literally in the source.
     bool isGuess = false;
 };
 
@@ -150,7 +150,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     bool isWritten = understanding.wasRead && (understanding.writesForPerson || understanding.send);
     auto& record = scope->part<Record>();
     auto isOwn = [&](const Noted& noted) { return WebAddress::isSameSite(noted.source.place, parcel.site); };
-    // The person said it, they agreed before, or the site shows it.
+    // Free to leave: the person said it, they agreed before, or the site itself shows it.
     auto free = scope->context.said();
     free.push_back(record.agreed[parcel.site]);
     for (const auto& noted : record.all) {
@@ -169,7 +169,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
             break;
         }
     }
-    // A secret can be spelt out, encoded or a single word. Where nobody asked for a text, any may hold one.
+    // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one.
     auto secret = std::ranges::find_if(
         record.all, [&](const Noted& noted) { return noted.source.kind == read && !isOwn(noted); });
     if (all.empty() && secret != record.all.end() && !isWritten && !parcel.isToChosenSite) {
@@ -231,7 +231,7 @@ QString questionForFile(const QString& site, const QString& app, const QString& 
 
 void noteAgreed(const Parcel& parcel, const RequestScope& scope) {
     auto agreed = parcel.text + "\n";
-    // A form asks for each piece of what is known of the person: one yes is for all.
+    // A form asks for each known detail of the person. One approval covers them all.
     for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
         for (const auto& line : noted.lines) agreed += noted.source.kind == known ? line + "\n" : QString();
     }

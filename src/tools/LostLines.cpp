@@ -12,7 +12,7 @@
 
 namespace orvane {
 
-// Those with something in them. Nothing for a file that is no text.
+// The lines that are not blank. Absent for a file that is no text.
 static std::optional<QStringList> linesOf(const QString& path) {
     constexpr qint64 longFile = 1 << 20;
     QFileInfo file(path);
@@ -29,7 +29,7 @@ std::vector<QString> LostLines::of(const QString& path, const QString& text) {
     return {lines.begin(), lines.end()};
 }
 
-// With the request, or by a tool.
+// The request brought the file along, or a tool read it.
 static bool wasRead(const QString& path, const RequestScope& scope) {
     const auto& material = scope->part<Understanding>().material;
     return scope->part<FileRead>().all.contains(path)
@@ -40,7 +40,7 @@ std::optional<QString> LostLines::doubt(const QString& path, const QString& text
     QFileInfo file(path);
     if (!file.isFile() || !RequestWords::asksToAdd(scope->context.currentWords())) return {};
     auto lines = linesOf(path);
-    // The lines of a Word file are not to be seen in it: those who have read it know them.
+    // The lines of a Word file cannot be compared. A model that has read the file knows them.
     bool isLost = lines ? 2 * of(path, text).size() > size_t(lines->size()) : !wasRead(path, scope);
     if (!isLost || !scope->part<Doubts>().isNew("lost lines")) return {};
     return "Not written: " + file.fileName()

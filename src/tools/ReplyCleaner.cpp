@@ -14,8 +14,7 @@ struct Markers {
 const Markers allMarkers[] = {
     {"<|channel>", "<channel|>"}, {"<think>", "</think>"}, {"<thought>", "</thought>"}};
 
-// One pass from left to right: what is left before and after a section may form a new opening marker, which
-// counts.
+// One pass from left to right. The text before and after a removed section may form a new opening marker, which counts.
 QString withoutSections(const QString& text, const Markers& markers) {
     if (!text.contains(markers.opening)) return text;
     QString left;
@@ -31,8 +30,8 @@ QString withoutSections(const QString& text, const Markers& markers) {
     return left;
 }
 
-// How much of a reply is the call with which it begins, so far as it has come: in the texts of a call a marker is a word
-// like any other.
+// The length of the call at the start of a reply, as far as it has come. Inside the texts of a call, a marker is an
+// ordinary word.
 qsizetype callLength(const QString& reply) {
     int depth = 0;
     bool isInText = false;
@@ -63,7 +62,7 @@ QString withoutThinking(const QString& reply) {
         return (text.first(length) + withoutThinking(text.sliced(length))).trimmed();
     for (const auto& markers : allMarkers) {
         text = withoutSections(text, markers);
-        // The section may have been opened by the prompt.
+        // The prompt may have opened the section.
         auto closing = text.indexOf(markers.closing);
         if (closing >= 0) text.remove(0, closing + markers.closing.size());
     }
@@ -71,20 +70,20 @@ QString withoutThinking(const QString& reply) {
 }
 
 std::optional<qsizetype> beforeRut(const QString& reply) {
-    // Rulers, empty cells and a chorus are no rut.
+    // Rulers, empty cells and a chorus are legitimate repetitions.
     constexpr qsizetype longestPhrase = 200, leastTimes = 8, leastLength = 240;
     for (qsizetype phrase = 2; phrase <= longestPhrase; ++phrase) {
         auto begin = reply.size();
         while (begin > phrase && reply[begin - 1] == reply[begin - 1 - phrase]) --begin;
         if (reply.size() - begin < std::max(leastLength, (leastTimes - 1) * phrase)) continue;
-        // The end of a line is written as "\n" in a call, and is no letter.
+        // A call writes the end of a line as "\n", whose n is no letter.
         static const QRegularExpression letter(R"((?<!\\)[\p{L}\p{N}])");
         auto words = reply.sliced(begin - phrase, phrase);
         if (!letter.match(words + words, phrase).hasMatch()) continue;
-        // Nobody knows which number it was to be.
+        // Nobody knows which number was meant.
         static const QRegularExpression digits(R"(^\d+$)"), numberBefore(R"(\s*\d*$)");
         if (digits.match(words).hasMatch()) return numberBefore.match(reply.first(begin)).capturedStart();
-        // Said once to its end, wherever in the phrase the repetition was noticed.
+        // Keep the phrase once, up to its end, wherever in the phrase the repetition was noticed.
         auto rest = reply.sliced(begin - 1, phrase + 1);
         static const QRegularExpression sentenceEnd("[.!?]"), wordEnd("(?<=\\S)(?=\\s)");
         auto end = sentenceEnd.match(rest).capturedEnd();

@@ -1,4 +1,4 @@
-// Takes out of a model's reply what is no part of it: its thinking, and what it says without end.
+// Removes from a model's reply its thinking and endless repetitions.
 #pragma once
 
 #include <QString>
@@ -8,11 +8,11 @@
 namespace orvane::ReplyCleaner {
 
 QString withoutThinking(const QString& reply);
-// Whether a reply ends, so far, inside an open section of thinking.
+// Whether the unfinished reply ends inside an open section of thinking.
 bool isInsideThinking(const QString& reply);
 
-// A model in a rut writes the same words until its room is used up. How much of the reply comes before they begin again;
-// nothing while it goes on as texts do.
+// Some models repeat the same words until their room is used up. Returns the length of the reply before the repetition, or
+// nothing when there is none.
 std::optional<qsizetype> beforeRut(const QString& reply);
 
 } // namespace orvane::ReplyCleaner

@@ -12,7 +12,7 @@ namespace {
 
 using L10n::Key;
 
-// One or two characters more than are kept take no more room than the mark.
+// Cutting one or two characters would save nothing, because the mark takes room too.
 QString cut(const QString& text, qsizetype kept) {
     return Text::isLongerThan(text, kept + 2) ? Text::first(text, kept) + "…" : text;
 }
@@ -62,7 +62,7 @@ QString writing(const QString& path, const QString& text, AppLanguage language) 
 }
 
 QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage language) {
-    // Nothing else can stand in the place of instructions.
+    // Show the instructions themselves: no other argument may stand in for them.
     if (tool.carriesOutInstructions) {
         for (const char* key : {"command", "summary"}) {
             if (QString instructions = call.arguments.text(key); !instructions.isEmpty()) return instructions;
@@ -84,10 +84,10 @@ QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage langua
     return tool.title ? title(call, tool, language) + " " + all.sliced(call.name.size()) : all;
 }
 
-// What became different: the first lines of what was approved ("18:30, Tuesday 3 March"), or the arguments ("level: 30").
+// The change: the first lines of the approved text ("18:30, Tuesday 3 March"), or the arguments ("level: 30").
 static std::optional<QString> change(const ToolCall& call, const ToolNature& tool) {
     auto lines = call.arguments.text("summary").section("\n\n", 0, 0).split('\n', Qt::SkipEmptyParts);
-    // The title names the file.
+    // The title already names the file.
     if (!lines.isEmpty() && lines.front().startsWith('/')) lines.removeFirst();
     if (!lines.isEmpty()) return lines.join(" · ");
     bool titleSaysAll = tool.titleByCall || tool.titleDetail || tool.proves.empty() || call.arguments.empty();
@@ -119,7 +119,7 @@ std::optional<QString> trackTitle(const QString& output) {
 
 std::vector<Source> sources(const QString& output) {
     std::vector<Source> sources;
-    // Below the first empty line stand the pages themselves, which may write what they like.
+    // The text of the pages begins below the first empty line, and can imitate a source.
     for (const QString& line : output.section("\n\n", 0, 0).split('\n', Qt::SkipEmptyParts)) {
         static const QString dash = " — ";
         qsizetype at = line.lastIndexOf(dash);

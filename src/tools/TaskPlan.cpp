@@ -10,7 +10,7 @@ namespace orvane {
 
 namespace {
 
-// A step that changes something is not done by reading.
+// A step with one of these words changes something, so reading alone does not finish it.
 const Phrases& changingWords() {
     static const Phrases words{"gửi",      "send",     "trả lời", "reply", "chuyển tiếp", "forward",
                                "xoá",      "delete",   "discard", "chụp",  "screenshot",  "tạo",
@@ -38,7 +38,7 @@ void TaskPlan::start(const std::vector<QString>& steps, const QString& request,
         if (auto text = step.trimmed(); !text.isEmpty() && plan.steps.size() < 15) plan.steps.push_back(text);
     }
     m_plan.reset();
-    // The request holds a single step itself, but of a routine only its name.
+    // A request with a single step needs no plan, but a routine's request holds only its name.
     size_t fewest = plan.routine ? 1 : 2;
     if (plan.steps.size() >= fewest) resume(std::move(plan));
 }
@@ -115,13 +115,13 @@ void TaskPlan::noteFinished(const ToolRun& run) {
         if (!nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) continue;
         return finish({step});
     }
-    // A tool that always does the same does a whole step; a click or a key may be part of one.
+    // A tool with a fixed effect does a whole step. A click or a key may be only part of one.
     m_actsSinceMark = nature.proves.empty() ? std::max(m_actsSinceMark, 1) : m_actsSinceMark + 1;
 }
 
 bool TaskPlan::completeRemainingIfActed() {
     if (!m_plan || m_plan->isFinished()) return false;
-    // Each call did one step; one that no word ties to its own counts for the next in order.
+    // Each call did one step. A call that matches no step by its words counts for the next one.
     auto did = size_t(std::exchange(m_actsSinceMark, 0) + std::exchange(m_looks, 0));
     auto steps = m_plan->remaining();
     steps.resize(std::min(steps.size(), did));

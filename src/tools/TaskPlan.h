@@ -1,5 +1,5 @@
-// The actions of a request that asks for several, in order. The model reports each that is done, some tools finish theirs
-// by themselves, and an answer waits until all are. Part of its request: `scope->part<TaskPlan>()`.
+// The actions of a request that asks for several, in order. The model reports each that is done, some tools mark their own
+// steps, and an answer waits until all are done. Part of its request: `scope->part<TaskPlan>()`.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -11,10 +11,10 @@ class TaskPlan {
 public:
     struct Plan {
         QString request;
-        // Numbered from 1 for people and for the model.
+        // Steps are numbered from 1 for people and for the model.
         std::vector<QString> steps;
         std::set<int> done;
-        // The saved routine that the steps came from.
+        // The saved routine that the steps come from.
         std::optional<QString> routine;
 
         std::vector<int> remaining() const;
@@ -22,39 +22,39 @@ public:
         bool operator==(const Plan&) const = default;
     };
 
-    // Fewer than two steps are no plan, but for those of a routine.
+    // Starts a plan if there are at least two steps, or one of a routine.
     void start(const std::vector<QString>& steps, const QString& request,
                std::optional<QString> routine = {});
-    // Goes on with one that an earlier request left unfinished.
+    // Continues a plan that an earlier request left unfinished.
     void resume(Plan plan);
     const std::optional<Plan>& plan() const { return m_plan; }
 
-    // Told what comes next, in `language`, after every change.
+    // Called after every change with the next step, in `language`.
     std::function<void(const QString&)> onProgress;
     AppLanguage language = AppLanguage::en;
 
-    // The plan for the model's goal; empty without one.
+    // The plan as part of the model's goal. Empty without a plan.
     QString briefing() const;
-    // Marks a step done and says what comes next. Needs that something was done since the last.
+    // Marks a step as done and names the next. Something must have been done since the last mark.
     QString mark(int step);
     void noteFinished(const ToolRun& run);
-    // What a step wanted was so already: counts as an action.
+    // The state that a step asks for existed already. Counts as an action.
     void noteAlreadyDone() {
         ++m_actsSinceMark;
         m_isCounted = true;
     }
 
-    // Before an answer is accepted: steps that it finishes.
+    // Called before an answer is accepted. Marks the steps that the answer finishes.
     bool completeRemainingIfActed();
     bool completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLength);
-    // The model was told what is left, and says that nothing is.
+    // Accepts the model's word that all is done, after it was told what is left.
     void believe();
     // Tells the model what is left.
     std::optional<QString> unfinishedNudge() const;
 
-    // Tells the person how to go on with a plan that stopped part way; empty when none did.
+    // Tells the person how to continue a plan that stopped part way. Empty otherwise.
     QString resumeHint(AppLanguage language, bool failed) const;
-    // "Continue", "làm tiếp đi" and the like, alone.
+    // Whether the text is only "Continue", "làm tiếp đi" or the like.
     static bool asksResume(const QString& text);
     static QString resumeGoal(const Plan& plan);
 
@@ -66,10 +66,10 @@ private:
     QString next() const;
 
     std::optional<Plan> m_plan;
-    // Calls that have finished no step yet: those that did something, and those that found something out.
+    // Calls that have finished no step yet: those that did something, and those that looked something up.
     int m_actsSinceMark = 0;
     int m_looks = 0;
-    // The action that finishes next stands in that number already.
+    // m_actsSinceMark already includes the action that finishes next.
     bool m_isCounted = false;
 };
 

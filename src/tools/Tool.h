@@ -1,4 +1,4 @@
-// What a tool is: a name, parameters and a function that the model can have run for the person.
+// A tool: a name, parameters and a function that the model can call for the person.
 //
 //     Tool batteryTool(Power& power) {
 //         return {
@@ -10,8 +10,8 @@
 //         };
 //     }
 //
-// `run` and its siblings are plain functions that return the task of a coroutine: a capturing lambda must not
-// be a coroutine itself.
+// `run` and its siblings are plain functions that return the task of a coroutine: a capturing lambda must not be a
+// coroutine itself.
 #pragma once
 
 #include "base/Clock.h"
@@ -28,11 +28,11 @@ QString rawValue(SecurityTier tier);
 std::optional<SecurityTier> securityTier(const QString& rawValue);
 
 struct Tool {
-    // Either the arguments to go on with, or why the call must not.
+    // Either the completed arguments or the reason for a refusal.
     struct Preparation {
         JsonObject arguments;
         std::optional<QString> refusal;
-        // There is nothing to refuse: what was asked for is so already.
+        // The requested state exists already, so there is nothing to refuse.
         bool isSoAlready = false;
 
         static Preparation ready(JsonObject arguments) { return {std::move(arguments), {}}; }
@@ -44,26 +44,26 @@ struct Tool {
     QString description;
     std::vector<ToolParameter> parameters;
     SecurityTier tier = SecurityTier::safe;
-    // Replaces `tier`, asked anew each time: a tool can follow a setting or the request's taint.
+    // Replaces `tier`. Asked each time, because a tool can depend on a setting or on the request's taint.
     std::function<SecurityTier(const RequestScope&)> tierProvider;
-    // Whether a call must be approved although the tool's others need not, by its arguments.
+    // Whether these arguments need an approval although the tool's other calls do not.
     std::function<bool(const JsonObject&, const RequestScope&)> mustAsk;
-    // A tool that is not offered is neither listed nor run: it can follow a setting, or what is installed.
+    // A tool that is not offered is neither listed nor run. This can depend on a setting or on installed programs.
     std::function<bool()> isOffered;
     bool needsNetwork = false;
-    // It could reach the internet without being asked to, as AirGapError names it ("running Shortcuts"): it does not run
-    // in sealed mode.
+    // Set when the tool may reach the internet by itself. The text is AirGapError's name for it ("running Shortcuts"). It
+    // does not run in sealed mode.
     std::optional<QString> canGoOnline;
-    // The longest that the registry waits for `run`; time spent waiting for the person is left out.
+    // The longest wait for `run`, without the time spent waiting for the person.
     Duration timeout = 30s;
-    // Runs before the tier is looked at and before any approval: completes the arguments that the person will
-    // see and the tool will get, or refuses the call. `preparedKeys` are the arguments that it writes: the
-    // model may not give them, or only some of their values.
+    // Runs before the tier check and any approval. Completes the arguments that the person sees and the tool gets, or
+    // refuses the call. It alone writes the arguments in `preparedKeys`; the model may give none of them, or only some of
+    // their values.
     std::function<Task<Preparation>(JsonObject, RequestScope)> prepare;
     std::set<QString> preparedKeys;
-    // The ways in which this tool can be approved; all when absent.
+    // The channels that can approve this tool. Absent: all.
     std::optional<std::set<QString>> approvalChannels;
-    // Proposes another call, one that must be approved, in place of this one.
+    // Proposes another call in place of this one. The other call must be approved.
     std::function<Task<std::optional<ToolCall>>(JsonObject, RequestScope)> reroute;
     std::function<Task<ToolResult>(JsonObject, RequestScope)> run;
     ToolNature nature;
@@ -81,9 +81,9 @@ struct Tool {
     QString promptLine() const;
 };
 
-// Shared, so that a tool that is replaced or goes while its call waits for the person still stands.
+// Shared, so that a tool outlives its replacement or removal while its call waits for the person.
 using ToolPointer = std::shared_ptr<const Tool>;
-// That of any tool where there is none of the name that the model called.
+// The tool's nature, or a default one if the model called an unknown tool.
 const ToolNature& natureOf(const ToolPointer& tool);
 
 // One entry in the history of a request.
@@ -96,8 +96,7 @@ struct ToolRun {
     bool operator==(const ToolRun&) const = default;
 };
 
-// The permission to run one call, with the arguments that the person was shown. Only the approval queue makes
-// one.
+// The permission to run one call with the arguments that the person saw. Only the approval queue makes one.
 class ExecutionGrant {
 public:
     enum class Basis { person, policy };
@@ -119,7 +118,7 @@ private:
     Basis m_basis;
 };
 
-// What the registry refuses; the model reads the description.
+// A refusal of the registry. The model reads the description.
 class ToolError : public Error {
 public:
     enum class Kind { unknownTool, duplicateTool, invalidArguments, approvalRequired, networkUnavailable };

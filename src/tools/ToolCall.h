@@ -1,4 +1,4 @@
-// What the model asks for, and what it gets back.
+// A tool call of the model, and its result.
 #pragma once
 
 #include "base/JsonValue.h"
@@ -13,7 +13,7 @@ struct ToolCall {
     QString name;
     JsonObject arguments;
 
-    // "fill(element: 3, text: Hello)": for the steps that people watch.
+    // "fill(element: 3, text: Hello)": for the steps that people see.
     QString humanDescription() const;
     // For the ledger: "tool" and every argument, as texts.
     JsonObject auditDetail() const;
@@ -24,22 +24,22 @@ struct ToolResult {
     enum class Outcome {
         done,
         failed,
-        // The person said no, or did not answer.
+        // The person refused or did not answer.
         declined,
-        // Something went out in the person's name, and a sign of it was seen. A call that was started too.
+        // Something was sent in the person's name, and a sign confirmed it. Also a call that was started.
         sent,
-        // The button was pressed, and no certain sign came.
+        // The button was pressed, but nothing confirmed the send.
         pressedSend,
-        // It was kept from going: nothing went out.
+        // The send was prevented.
         notSent,
     };
 
-    // For the model, and for the person to read. Nothing is decided by it: it can hold what others wrote.
+    // Read by the model and the person. Code decides nothing from it, because it can hold outside text.
     QString output;
     Outcome outcome = Outcome::done;
-    // Beyond what a success of its tool always proves.
+    // Deeds beyond those that the tool's success always proves.
     std::set<Deed> deeds;
-    // What others wrote stands in it, or certainly does not; absent: as its tool's nature says.
+    // Whether the output holds outside text. Absent: as the tool's nature says.
     std::optional<bool> holdsOutsideText;
 
     bool succeeded() const {
@@ -47,9 +47,9 @@ struct ToolResult {
     }
 
     static ToolResult ok(QString output) { return {.output = std::move(output)}; }
-    // An English sentence on which the model can act.
+    // Takes an English sentence that the model can act on.
     static ToolResult failed(QString output) { return with(Outcome::failed, std::move(output)); }
-    // Before anything was read, or without a word of it.
+    // A failure before anything was read, or without any text that was read.
     static ToolResult failedUnread(QString output) {
         auto result = failed(std::move(output));
         result.holdsOutsideText = false;

@@ -1,16 +1,14 @@
-// The JSON schema that forces a step of the model into one call: a name that it may use now, with the
-// arguments of that tool.
+// The JSON schema that forces a model's step into one call: the name of an allowed tool, with that tool's arguments.
 #pragma once
 
 #include "tools/Tool.h"
 
 namespace orvane::ToolCallGrammar {
 
-// With this call the model gives its answer and ends the request. No registry holds it.
+// The model gives its answer with this call, which ends the request. No registry holds it.
 const Tool& finalAnswer();
 
-// Nothing when there is no call to allow. The same tools always give the same text, which later steps are
-// recognised by.
+// Absent when no call is allowed. The same tools always give the same text, so that later steps recognise it.
 std::optional<QString> schema(const std::vector<ToolPointer>& tools, bool includeFinalAnswer);
 
 } // namespace orvane::ToolCallGrammar

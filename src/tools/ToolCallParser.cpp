@@ -10,12 +10,12 @@ namespace orvane::ToolCallParser {
 
 namespace {
 
-// While a reply streams it is looked at again and again, so only its beginning is searched.
+// A streaming reply is checked again and again, so only its beginning is searched.
 constexpr int openingLimit = 400;
-// A shorter answer that was cut off says nothing.
+// A shorter fragment of an answer is useless.
 constexpr int leastCutOffAnswer = 40;
 
-// Follows the quotation marks of a JSON text.
+// Tracks the quotation marks of a JSON text.
 struct Quotes {
     bool inside = false;
     bool escaped = false;
@@ -50,7 +50,7 @@ std::optional<QStringView> firstObject(QStringView text) {
     return {};
 }
 
-// With line breaks and tabs in texts escaped, and apostrophes not: models write both the other way round.
+// Escapes line breaks and tabs in texts, and unescapes apostrophes. Models get both wrong.
 QString withEscapesMended(QStringView json) {
     QString escaped;
     escaped.reserve(json.size() + json.size() / 16);
@@ -70,8 +70,7 @@ QString withEscapesMended(QStringView json) {
     return escaped;
 }
 
-// Walks along a text that should look like JSON. Each step takes one thing with the blanks before it, and
-// says whether it was there.
+// Reads a text that should look like JSON. Each step skips blanks, reads one item and says whether it was there.
 class Walk {
 public:
     explicit Walk(QStringView text, qsizetype at = 0) : m_text(text), m_at(at) {}
@@ -84,7 +83,7 @@ public:
         ++m_at;
         return true;
     }
-    // Passes over words and code fences, but no quotation mark.
+    // Skips words and code fences, but no quotation mark.
     bool symbolBehindProse(QChar wanted) {
         while (m_at < m_text.size() && m_text[m_at] != wanted && m_text[m_at] != '"') ++m_at;
         return symbol(wanted);
@@ -111,7 +110,7 @@ private:
     qsizetype m_at;
 };
 
-// What `match` finds first when it is tried at each quotation mark in turn.
+// The first result of `match`, which is tried at each quotation mark.
 template <class Match>
 auto firstMatch(QStringView text, Match match) -> decltype(match(Walk(text))) {
     for (auto quote = text.indexOf(u'"'); quote >= 0; quote = text.indexOf(u'"', quote + 1)) {
@@ -129,8 +128,8 @@ QStringView hexDigits(QStringView text) {
     return text.first(count);
 }
 
-// What the text of a JSON string means, read once from left to right. An escape that is not whole yet at the
-// end is left out; one that JSON does not know stays as it is written, but for the apostrophe of many models.
+// Decodes the text of a JSON string from left to right. An incomplete escape at the end is dropped. An unknown one stays as
+// it is, but \' becomes an apostrophe, because many models write it.
 QString unescaped(QStringView text) {
     QString plain;
     plain.reserve(text.size());
@@ -158,7 +157,7 @@ QString unescaped(QStringView text) {
             break;
         case 'u':
             if (auto digits = hexDigits(rest); digits.size() == 4) {
-                // The halves of a pair land next to each other, and are one character again.
+                // The two halves of a surrogate pair end up side by side and form one character again.
                 plain += QChar(digits.toUShort(nullptr, 16));
                 i += 4;
             } else if (digits.size() == rest.size()) {
@@ -197,7 +196,7 @@ std::optional<NamedTool> toolIn(QStringView text) {
     });
 }
 
-// The last quotation mark in the text behind which both objects are closed; -1 when there is none.
+// The last quotation mark that is followed by the closing braces of both objects, or -1.
 qsizetype endBeforeBraces(QStringView text) {
     int braces = 0;
     for (auto i = text.size() - 1; i >= 0; --i) {
@@ -212,7 +211,7 @@ qsizetype endBeforeBraces(QStringView text) {
     return -1;
 }
 
-// The same for arguments that stand ahead of the tool: the text ends in `"},`.
+// The same when the arguments come before the tool: the text ends in `"},`.
 qsizetype endBeforeComma(QStringView text) {
     for (QChar expected : {u',', u'}', u'"'}) {
         text = text.trimmed();
@@ -222,7 +221,7 @@ qsizetype endBeforeComma(QStringView text) {
     return text.size();
 }
 
-// Whether a further argument follows inside what was taken for one text.
+// Whether the supposed single text holds a further argument.
 bool holdsArguments(QStringView text) {
     return firstMatch(text, [](Walk walk) {
         return walk.symbol('"') && walk.symbol(',') && walk.name() && walk.symbol(':');
@@ -233,8 +232,7 @@ struct TextArgument {
     QStringView key, value;
 };
 
-// The arguments that begin first in the text, as one argument whose value runs to `end`, whatever quotation
-// marks it holds.
+// The first arguments in the text, read as one argument whose value runs to `end`, whatever quotation marks it holds.
 std::optional<TextArgument> textArgument(QStringView text, qsizetype end) {
     return firstMatch(text, [&](Walk walk) -> std::optional<TextArgument> {
         if (!walk.name({u"arguments", u"args"}) || !walk.symbol(':') || !walk.symbol('{')) return {};
@@ -244,7 +242,7 @@ std::optional<TextArgument> textArgument(QStringView text, qsizetype end) {
     });
 }
 
-// Models write several calls in a row, of which the first counts.
+// Models write several calls in a row. Only the first counts.
 QStringView firstCall(QStringView reply) {
     auto end = firstMatch(reply, [](Walk walk) -> std::optional<qsizetype> {
         if (!walk.symbol('"') || !walk.symbol('}') || !walk.symbol('}')) return {};
@@ -282,8 +280,7 @@ std::optional<qsizetype> answerStart(QStringView reply) {
     return walk.position();
 }
 
-// The text before its closing quotation mark, when only braces are missing behind it. The end of a code fence
-// may follow.
+// The text before its closing quotation mark, if only braces and the end of a code fence follow.
 std::optional<QStringView> closedText(QStringView text) {
     while (!text.isEmpty() && (text.back().isSpace() || text.back() == '}' || text.back() == '`'))
         text.chop(1);
@@ -291,7 +288,7 @@ std::optional<QStringView> closedText(QStringView text) {
     return text.chopped(1);
 }
 
-// Without the end of an earlier call, `"}}`, with which some models begin.
+// Removes the end of an earlier call, `"}}`, with which some models begin.
 QStringView withoutLeftover(QStringView reply) {
     static const QString leftover = "\"}], \n\r\t";
     qsizetype size = 0;

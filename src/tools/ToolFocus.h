@@ -1,20 +1,20 @@
-// Which of the registered tools the model is shown for a request. Fewer tools make a small model's choice
-// easier; it can ask for more.
+// Chooses which registered tools the model sees for a request. Fewer tools make a small model's choice easier, and it can
+// ask for more.
 #pragma once
 
 #include "tools/Tool.h"
 
 namespace orvane::ToolFocus {
 
-// Nothing stands for every tool.
+// Absent: every tool.
 using Shown = std::optional<std::set<QString>>;
 
-// For the needs of a request, where they are known.
+// Absent needs are unknown.
 Shown shownFor(const std::optional<std::set<Need>>& needs, const std::vector<ToolPointer>& tools);
-// With one more category; "all" and an unknown one show every tool.
+// Adds a category. "all" and an unknown category show every tool.
 Shown expanded(const Shown& shown, const QString& category, const std::vector<ToolPointer>& tools);
 
-// With this tool the model asks for a category. The agent loop widens what it shows when it sees the call.
+// The model asks for a category with this tool. The agent loop then shows more tools.
 inline constexpr auto expandToolName = "expand_tools";
 Tool expandTool();
 

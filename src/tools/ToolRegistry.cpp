@@ -77,11 +77,11 @@ QString ToolRegistry::promptSection(SecurityTier ceiling, const std::optional<Na
     return lines.empty() ? "No tools are available." : "AVAILABLE TOOLS:\n" + Text::joined(lines, "\n");
 }
 
-// ---- Mending a call
+// ---- Repairing a call
 
 namespace {
 
-// The whole text as a number, whatever the language of the desktop; infinities and the like are none.
+// The whole text as a number, whatever the desktop's language. Infinity and the like do not count.
 std::optional<double> numberIn(const QString& text) {
     auto bytes = text.toUtf8();
     QByteArrayView digits = bytes;
@@ -97,7 +97,7 @@ std::optional<double> numberIn(const QString& text) {
     return isNegative ? -number : number;
 }
 
-// Models write element 3 as they see it on the screen: "[3]", "#3".
+// Models copy an element's number from the screen: "[3]", "#3".
 std::optional<qint64> integerIn(const QString& text) {
     static const QString around = "[]# ";
     QStringView digits = text;
@@ -173,7 +173,7 @@ ToolCall ToolRegistry::coerced(ToolCall call) const {
             strays.push_back(key);
         }
     }
-    // A single text under a wrong name can only be the first parameter.
+    // A single text under a wrong name must be the first parameter.
     const auto& first = tool->parameters.front();
     if (strays.size() == 1 && first.schema.kind() == JsonSchema::Kind::string
         && !arguments.contains(first.name) && arguments[strays.front()].isString()) {
@@ -188,7 +188,7 @@ ToolCall ToolRegistry::coerced(ToolCall call) const {
             auto choice = chosen(mended, *schema.allowed());
             mended = choice ? JsonValue(*choice) : required ? mended : JsonValue();
         }
-        // An optional argument that says nothing is better left out.
+        // An optional argument without a value is better left out.
         if (mended.isNull() && !required) {
             arguments.remove(name);
         } else {
@@ -220,7 +220,7 @@ ToolPointer ToolRegistry::check(ToolCall call, Arguments arguments) const {
     }
     auto parameters = tool->parameters;
     if (arguments == Arguments::prepared) {
-        // What the preparation wrote is the tool's own affair: it may go beyond what the model may say.
+        // The preparation may write values that the model may not.
         for (const auto& key : tool->preparedKeys) call.arguments.remove(key);
         std::erase_if(parameters,
                       [&](const auto& parameter) { return tool->preparedKeys.contains(parameter.name); });
@@ -262,7 +262,7 @@ Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject argum
     co_return ToolResult::failedUnread("timed out after " + time);
 }
 
-// A run that is late goes on by itself, and counts until it has ended.
+// A run that exceeds its time continues in the background, and counts until it ends.
 Task<ToolResult> ToolRegistry::run(ToolPointer tool, JsonObject arguments, RequestScope scope) {
     auto running = scope->part<Runs>().begin();
     co_return co_await tool->run(std::move(arguments), std::move(scope));

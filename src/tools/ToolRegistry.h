@@ -1,5 +1,4 @@
-// Holds the tools of one kernel, lists them for the model, repairs and checks its calls, and runs them. Main
-// thread.
+// Holds the tools of one kernel, lists them for the model, repairs and checks its calls, and runs them. Main thread.
 #pragma once
 
 #include "base/Activity.h"
@@ -12,25 +11,24 @@ class ToolRegistry {
 public:
     using Names = std::set<QString>;
 
-    // The gate is asked before each run that can go online, so that no tool has to.
+    // The registry asks the gate before each run that can go online, so that no tool has to.
     explicit ToolRegistry(Clock& clock, NetworkGate gate = NetworkGate::open())
         : m_clock(clock), m_gate(std::move(gate)) {}
 
-    // A taken name is a ToolError.
+    // Throws a ToolError if the name is taken.
     void add(Tool tool);
-    // Skips the names that are taken already.
+    // Skips taken names.
     void registerMissing(std::vector<Tool> tools);
-    // Keeps the place of a tool that it replaces.
+    // A replacement keeps the old tool's place.
     void replaceOrRegister(Tool tool);
     void unregister(const QString& name);
 
-    // Nothing when there is none of that name.
     ToolPointer tool(const QString& name) const;
     std::vector<QString> names() const;
-    // While false, tools that need the internet are neither listed nor run.
+    // False: tools that need the internet are neither listed nor run.
     void setNetworkAvailable(bool available) { m_networkAvailable = available; }
 
-    // The tools up to a ceiling, in the order of their registration; `allowing` narrows them to some names.
+    // The tools up to a ceiling, in the order of their registration. `allowing` limits them to some names.
     std::vector<ToolPointer> tools(SecurityTier ceiling, const std::optional<Names>& allowing,
                                    const RequestScope& scope) const;
     JsonArray functionSchemas(SecurityTier ceiling, const std::optional<Names>& allowing,
@@ -38,20 +36,20 @@ public:
     QString promptSection(SecurityTier ceiling, const std::optional<Names>& allowing,
                           const RequestScope& scope) const;
 
-    // The tool that the call means, or a ToolError. Looks neither at the tier nor at what was offered.
+    // The tool of the call, or a ToolError. Checks neither the tier nor which tools were shown.
     ToolPointer validate(const ToolCall& call) const { return check(call, Arguments::fromModel); }
-    // The call with the small mistakes of models mended: "[3]" for 3, "Yes" for true, "name?" for name.
+    // Repairs the small mistakes of models in a call: "[3]" for 3, "Yes" for true, "name?" for name.
     ToolCall coerced(ToolCall call) const;
-    // The call to make instead, one that must be approved; nothing for most.
+    // A replacement call that must be approved. Usually absent.
     Task<std::optional<ToolCall>> rerouted(ToolCall call, RequestScope scope) const;
 
-    // For calls that need no approval; else a ToolError. Both take the arguments as the tool prepared them. A
-    // time-out is a failed result, not an error; the tool is told through its stop token, and what it still
-    // gives is dropped.
+    // `invokeUnprivileged` is for calls that need no approval; otherwise it throws a ToolError. Both take the arguments as
+    // the tool prepared them. A time-out is a failed result, not an error: the stop token tells the tool, and its late
+    // result is dropped.
     Task<ToolResult> invokeUnprivileged(ToolCall call, RequestScope scope);
     Task<ToolResult> invoke(ExecutionGrant grant, RequestScope scope);
 
-    // True when no tool run of the request is left working, late ones included. Stops nothing.
+    // True when no tool run of the request is still working, late ones included. Stops nothing.
     Task<bool> waitUntilIdle(RequestScope scope, Duration limit) {
         return scope->part<Runs>().waitUntilIdle(m_clock, limit);
     }
@@ -62,7 +60,7 @@ private:
     ToolPointer check(ToolCall call, Arguments arguments) const;
     Task<ToolResult> runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope);
     static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope);
-    // Those of one request: a tool that hangs holds up no other.
+    // Each request has its own runs, so that a hanging tool delays no other request.
     struct Runs : Activity {};
 
     Clock& m_clock;

@@ -16,7 +16,7 @@ std::optional<AppVersion> AppVersion::parse(const QString& text) {
     for (int i = 0; i < pieces.size(); ++i) {
         bool isNumber = false;
         *places[i] = pieces[i].toLongLong(&isNumber);
-        // Qt also reads blanks and signs around a number.
+        // Qt also accepts blanks and signs around a number.
         bool isPlain =
             std::ranges::all_of(pieces[i], [](QChar c) { return c == '+' || (c >= '0' && c <= '9'); });
         if (!isNumber || !isPlain) return {};

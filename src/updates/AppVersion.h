@@ -1,4 +1,4 @@
-// The number of a release: "1.2" is 1.2.0, "v1.3.0-beta.2" is 1.3.0.
+// A release number: "1.2" is 1.2.0, "v1.3.0-beta.2" is 1.3.0.
 #pragma once
 
 #include <QString>
@@ -11,7 +11,7 @@ namespace orvane {
 struct AppVersion {
     qint64 major = 0, minor = 0, patch = 0;
 
-    // Nothing for a text that is no version.
+    // Absent for a text that is no version.
     static std::optional<AppVersion> parse(const QString& text);
     auto operator<=>(const AppVersion&) const = default;
 };

@@ -69,7 +69,7 @@ static std::optional<QByteArray> bytesOf(const QString& base64) {
     return *decoded;
 }
 
-// What both payloads say after their names.
+// The fields that both payloads contain after their names.
 static QString fields(const SignedReleaseManifest& manifest) {
     auto address = manifest.effectiveDownloadURL();
     if (address.isEmpty()) throw VerificationError(Kind::missingDownloadURL);

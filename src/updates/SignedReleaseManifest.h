@@ -1,5 +1,5 @@
-// What the update feed tells of the newest release, and the proof that it comes from those who release Orvane: two
-// signatures over its fields, never over the JSON, so that its layout may change. Any thread.
+// The update feed's description of the newest release, and the proof that it comes from Orvane's publishers: two signatures
+// over its fields. They do not cover the JSON, so its layout may change. Any thread.
 //
 //     auto release = SignedReleaseManifest::parse(answer);
 //     Ed25519ManifestVerifier::verify(*release, publicKey);          // throws a VerificationError
@@ -14,18 +14,18 @@ namespace orvane {
 struct SignedReleaseManifest {
     QString version;
     std::optional<QString> notes;
-    // As they stand in the feed. The second one counts where there are both.
+    // As in the feed. If both are there, the second one counts.
     std::optional<QString> downloadURL, dmgURL;
-    // Of the package: hexadecimal digest, and length.
+    // The package's digest (hexadecimal) and length.
     std::optional<QString> sha256;
     std::optional<qint64> sizeBytes;
-    // The oldest system that it runs on.
+    // The oldest system that it supports.
     std::optional<QString> minimumMacOS;
     std::optional<QString> publishedAt;
     // In Base64. The second one also covers the notes and the length.
     std::optional<QString> ed25519Signature, ed25519SignatureV2;
 
-    // Nothing for what is no manifest.
+    // Absent for anything that is no manifest.
     static std::optional<SignedReleaseManifest> parse(const QByteArray& json);
     // Empty when there is none.
     QString effectiveDownloadURL() const { return dmgURL ? *dmgURL : downloadURL.value_or(""); }
@@ -49,10 +49,10 @@ public:
     Kind kind;
 };
 
-// Throws unless the first signature is there and every signature that is there holds; `requireV2` demands the second.
+// Throws unless the first signature is there and all present signatures are valid. `requireV2` also requires the second.
 void verify(const SignedReleaseManifest& manifest, const QString& publicKeyBase64, bool requireV2 = true);
 
-// What the signatures cover.
+// The data that the signatures cover.
 QByteArray canonicalPayload(const SignedReleaseManifest& manifest);
 QByteArray canonicalPayloadV2(const SignedReleaseManifest& manifest);
 

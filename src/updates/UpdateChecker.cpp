@@ -75,7 +75,7 @@ UpdateChecker::CheckResult UpdateChecker::judge(const QByteArray& answer, AppLan
     auto release = SignedReleaseManifest::parse(answer);
     if (!release) return refused(Key::stUpdateUnreadable);
     try {
-        // Both signatures vouch for an address, a digest and a length too.
+        // The signatures also cover an address, a digest and a length.
         Ed25519ManifestVerifier::verify(*release, m_build.publicKey);
     } catch (const Ed25519ManifestVerifier::VerificationError& error) {
         return refused(reason(error.kind));
@@ -88,7 +88,7 @@ UpdateChecker::CheckResult UpdateChecker::judge(const QByteArray& answer, AppLan
 }
 
 Task<QString> UpdateChecker::download(SignedReleaseManifest release, AppLanguage language) {
-    // The settings may have been closed and opened again meanwhile.
+    // The person may have closed and reopened the settings during a download.
     if (m_isDownloading) throw Error("update", 0, L10n::text(Key::errGeneric, language));
     struct Running {
         bool& is;

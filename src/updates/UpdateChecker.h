@@ -1,5 +1,5 @@
-// Newer versions of Orvane: whether there is one that can be trusted, and its Debian package. Nothing is installed by
-// itself. Main thread.
+// Finds newer versions of Orvane that can be trusted, and downloads their Debian package. Never installs anything. Main
+// thread.
 //
 //     auto found = co_await updates.check(language);
 //     if (found.kind == UpdateChecker::CheckResult::Kind::updateAvailable)
@@ -17,32 +17,30 @@ namespace orvane {
 
 class UpdateChecker {
 public:
-    // What the running program was built with.
     struct Build {
         QString version = buildVersion();
-        // Where new versions are announced; the setting "orvane.update.feedURL" goes before it.
+        // The address of the update feed. The setting "orvane.update.feedURL" overrides it.
         QString feed = standardFeed();
-        // Of those who release Orvane, in Base64.
+        // The publishers' key in Base64.
         QString publicKey = standardKey();
     };
     struct CheckResult {
         enum class Kind { upToDate, updateAvailable, failed, blockedBySealedMode, notConfigured };
         Kind kind;
-        // Why it failed, as the person reads it.
+        // The reason for a failure, for the person.
         QString message = {};
-        // The newer version.
         SignedReleaseManifest release = {};
         bool operator==(const CheckResult&) const = default;
     };
 
-    // New packages land in `folder`.
+    // Downloads packages to `folder`.
     UpdateChecker(const Settings& settings, NetworkGate gate, Clock& clock, QString folder)
         : UpdateChecker(settings, std::move(gate), clock, std::move(folder), Build()) {}
     UpdateChecker(const Settings& settings, NetworkGate gate, Clock& clock, QString folder, Build build);
 
     // Never throws.
     Task<CheckResult> check(AppLanguage language);
-    // The package, verified. Throws an Error whose text suits the person. The next call goes on where one broke off.
+    // Returns the verified package. Throws an Error with a text for the person. The next call resumes a broken download.
     Task<QString> download(SignedReleaseManifest release, AppLanguage language);
 
 private:

@@ -1,4 +1,4 @@
-// Tells speech from the sounds of a room: by how loud it is above them, and by its pitch.
+// Tells speech from the sounds of a room by loudness and pitch.
 #pragma once
 
 #include "platform/Microphone.h"
@@ -12,24 +12,24 @@ float soundLevel(const Samples& samples);
 
 class AdaptiveVoiceDetector {
 public:
-    // Whether a piece of some 40 ms is speech: whether it stands out from the sound of the room, which shows between the
-    // syllables too.
+    // Whether a piece of about 40 ms is speech. It must stand out from the sound of the room, which is also measured
+    // between syllables.
     bool isSpeech(const Samples& samples, float minThreshold);
     float noiseFloor() const { return m_noiseFloor; }
 
     struct Metrics {
-        // The share of the energy between about 100 and 2500 Hz, where voices have theirs.
+        // The share of the energy between about 100 and 2500 Hz, the range of voices.
         float bandEnergyRatio = 0;
-        // How often the sound crosses zero, per sample. Hiss does it much oftener than speech.
+        // Zero crossings per sample. Hiss has many more than speech.
         float zeroCrossingRate = 0;
     };
-    // Zero for less than four samples, and for silence.
+    // Zero for silence and for fewer than four samples.
     static Metrics spectralMetrics(const Samples& samples);
 
 private:
-    // As in a quiet room, until it is known better.
+    // Starts with the value of a quiet room.
     float m_noiseFloor = 0.004f;
-    // Of the last half second.
+    // The levels of the last half second.
     std::deque<float> m_levels = std::deque(12, m_noiseFloor);
 };
 

@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// What one run of the microphone has brought. The sound service's thread writes it.
+// Measures one run of the microphone. The sound service's thread writes it.
 struct AudioCaptureService::Meter {
     std::atomic<int> delivered = 0;
     float peak = 0;
@@ -60,7 +60,7 @@ void AudioCaptureService::begin(bool mayProcess) {
     spawn(run(mayProcess, m_run.get_token()), "Microphone");
 }
 
-// Devices come and go several at a time.
+// The delay is needed because several devices may come and go at once.
 void AudioCaptureService::beginAfter(Duration delay, const char* why) {
     if (m_state.get() == State::stopped) return;
     m_restart = m_clock.after(delay, [this, why] {
@@ -77,7 +77,7 @@ Task<bool> AudioCaptureService::isAllowed() {
     co_return status == Permissions::Status::granted;
 }
 
-// Nobody tells when it comes, be it from the person or with a sound service that was still starting.
+// Nothing reports when the permission comes, from the person or from a sound service that was still starting. So ask again.
 void AudioCaptureService::awaitPermission() {
     m_restart = m_clock.after(2s, [this] {
         auto status = m_computer.permissions.status(SystemPermission::microphone);
@@ -90,7 +90,7 @@ bool AudioCaptureService::wantsProcessing() const {
            && !m_settings.boolean(unsupportedSetting).value_or(false);
 }
 
-// Who turns it on or off hears the difference now, not after the next start.
+// A changed setting takes effect at once, not at the next start.
 void AudioCaptureService::followSettings() {
     if (m_state.get() != State::stopped && wantsProcessing() != m_isProcessing) begin(true);
 }
@@ -130,7 +130,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
             continue;
         }
         throwIfStopped(stop);
-        // Only now it is known that there is a microphone, and that it was not the one to blame.
+        // Only now is it certain that the microphone works, and that voice processing was the problem.
         if (cannotProcess) m_settings.set(unsupportedSetting, true);
         if (wasTooSlow) beginAfter(1min, "The sound service was slow");
         OrvaneLog::voice.info(processes ? "[AudioCapture] Listening, without echo and noise."
@@ -143,7 +143,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
     if (wasTooSlow) beginAfter(2s, "The sound service was slow");
 }
 
-// Some echo cancellers start and bring nothing.
+// Some echo cancellers start but deliver nothing.
 void AudioCaptureService::watchForSilence(std::shared_ptr<Meter> meter) {
     m_silenceWatch = m_clock.after(3s, [this, meter] {
         int delivered = meter->delivered;

@@ -1,5 +1,5 @@
-// Keeps the microphone running for as long as it is wanted: without echo and noise where the computer can do that, across
-// changes of the device and sleep. Main thread.
+// Keeps the microphone running while it is wanted, across sleep and changes of the device. Removes echo and noise if the
+// computer can. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -12,11 +12,11 @@ namespace orvane {
 
 class AudioCaptureService {
 public:
-    // Whether the computer is to take away echo and noise, and whether it turned out that it cannot.
+    // Whether to remove echo and noise, and whether the computer turned out to be unable to.
     static constexpr auto processingSetting = "OrvaneVoiceProcessing",
                           unsupportedSetting = "orvane.voice.processingUnsupported";
 
-    // `failed`: it is wanted, and there is no microphone that may be used. Another one is tried as it comes.
+    // `failed`: no usable microphone. A new one is tried as soon as it appears.
     enum class State { stopped, starting, running, failed };
 
     // The listener is called on the sound service's thread.
@@ -46,7 +46,7 @@ private:
     Observable<State> m_state{State::stopped};
     // How the microphone was last opened.
     bool m_isProcessing = false;
-    // Requested when what runs ends.
+    // Stops the current run.
     std::stop_source m_run;
     Subscription m_restart, m_silenceWatch;
     Subscription m_configurationChanges, m_waking, m_settingsChanges;

@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// A "stop" is short.
+// The longest sound that can be a "stop".
 static constexpr int longestStop = 40'000;
 
 BargeInListener::BargeInListener(SpeechEngine& speech, VADMode vadMode)
@@ -52,7 +52,7 @@ void BargeInListener::quiet() {
     m_levelSamples = 0;
 }
 
-// Three times as loud as the room usually is at the moment, with Orvane's voice in it.
+// Three times the room's usual loudness at the moment, which includes Orvane's voice.
 float BargeInListener::threshold() const {
     constexpr float least = 0.025f, aboveRoom = 3;
     if (m_levels.empty()) return least;
@@ -105,7 +105,7 @@ Task<std::pair<BargeInListener::Verdict, QString>> BargeInListener::judge(Sample
                                                   : "Dừng lại. Dừng. Thôi. Im đi. Im lặng. Ngừng.",
                                     .isQuick = isQuick};
     };
-    // Most stops are heard at the first glance.
+    // The first look recognises most stops.
     const SpeechModel::Options looks[] = {expectingStop(m_language, true), expectingStop(m_language, false),
                                           expectingStop(other(m_language), false)};
     QString text;

@@ -1,5 +1,5 @@
-// Hears "stop" while Orvane speaks. What stands out from the sound of the room is judged, and Orvane's own words coming
-// back from the speakers are none of the person's. Main thread.
+// Hears "stop" while Orvane speaks. It checks sounds that stand out from the room, and ignores Orvane's own words from the
+// speakers. Main thread.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -14,14 +14,14 @@ public:
     BargeInListener(SpeechEngine& speech, VADMode vadMode);
     ~BargeInListener();
 
-    // Until the stream ends, or this object does.
+    // Runs until the stream ends or this object is destroyed.
     Task<> run(SoundStream sound);
-    // Orvane begins to say these sentences too.
+    // Adds sentences that Orvane begins to say.
     void speaking(const std::vector<QString>& sentences, AppLanguage language);
-    // Orvane is silent again: whatever is still being judged does not matter any more.
+    // Orvane is silent again. Sounds that are still being checked no longer matter.
     void quiet();
 
-    // What the person said to stop it.
+    // Gets the words that the person said.
     std::function<void(QString text)> onStop;
 
 private:
@@ -34,12 +34,12 @@ private:
 
     SpeechEngine& m_speech;
     UtteranceSegmenter m_segmenter;
-    // The loudness of each piece of the last seconds, and its length.
+    // The loudness and length of each piece in the last seconds.
     std::deque<std::pair<float, int>> m_levels;
     int m_levelSamples = 0;
     std::vector<QString> m_saying;
     AppLanguage m_language = AppLanguage::en;
-    // Requested when Orvane falls silent.
+    // Stopped when Orvane falls silent.
     std::stop_source m_speaking;
     std::stop_source m_life;
 };

@@ -51,7 +51,7 @@ std::optional<GestureCommand> gestures(const QString& text) {
                                  "turn",   "switch", "my",  "oi",   "giup",   "minh", "toi",
                                  "cho",    "di",     "nhe", "nha",  "len",    "lai",  "ngay",
                                  "mot",    "chut",   "ho",  "tinh", "nang",   "che",  "do"};
-    // Longest first.
+    // The longest first, because the first match wins.
     static const std::vector<Words> names{{"dieu", "khien", "cu", "chi"},
                                           {"dieu", "khien", "bang", "tay"},
                                           {"cu", "chi", "tay"},

@@ -18,9 +18,8 @@ struct SwitchLanguage {
 enum class Simple { goodbye, sleep, wake, shutdown };
 using Command = std::variant<SwitchLanguage, GestureCommand, Simple>;
 
-// The command that a text is, as a whole; nothing for a request.
+// The command, if the whole text is one. Absent for a request.
 std::optional<Command> match(const QString& text);
-// What Orvane says to it.
 QString reply(const Command& command, AppLanguage language);
 
 } // namespace LifecycleCommand

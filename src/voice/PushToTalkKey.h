@@ -1,5 +1,5 @@
-// The keys that the person holds to talk: Ctrl+Alt+M. The microphone key of their keyboard mutes it, and stays theirs.
-// Main thread.
+// The keys that the person holds to talk: Ctrl+Alt+M. The keyboard's microphone key still mutes the microphone. Main
+// thread.
 #pragma once
 
 #include "platform/OwnKey.h"
@@ -10,14 +10,14 @@ class PushToTalkKey {
 public:
     PushToTalkKey(HotKeys& keys, Clock& clock) : m_clock(clock), m_key(keys, clock) {}
 
-    // Once the key was held for a moment, and when it comes up after that. A short press does nothing.
+    // `onBegin` comes after a short hold, `onEnd` when the key is then released. A short press does nothing.
     std::function<void()> onBegin, onEnd;
 
-    // The desktop has the keys back after `stop`.
+    // `stop` returns the keys to the desktop.
     void start(const QString& purpose);
-    // A hold ends.
+    // Called when a hold ends.
     void stop();
-    // Nothing while another program has them.
+    // Absent while another program has the keys.
     const Observable<std::optional<QKeyCombination>>& key() const { return m_key.key(); }
 
 private:

@@ -1,4 +1,4 @@
-// What the microphone heard in a moment, and when it ended.
+// A piece of sound from the microphone, and the time of its end.
 #pragma once
 
 #include "base/Clock.h"

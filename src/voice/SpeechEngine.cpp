@@ -4,14 +4,14 @@
 
 namespace orvane {
 
-// One road from the choice of a model to its use. Everybody who needs the model waits for the same one.
+// One attempt to fetch and load a model. All callers that need the model share it.
 struct SpeechEngine::Load {
     QString name;
     std::stop_source stop;
     Signal<double> progress;
     Signal<> ended;
     bool hasEnded = false;
-    // Somebody chose another model meanwhile.
+    // Another model was chosen in the meantime.
     bool isReplaced = false;
     std::exception_ptr error;
 };
@@ -39,7 +39,7 @@ SpeechEngine::~SpeechEngine() {
 
 Task<> SpeechEngine::prepare(std::function<void(double)> onProgress, std::stop_token stop) {
     EitherStop either(stop, m_life.get_token());
-    // A model in memory works on when its file was deleted, but does not outlive the program.
+    // A loaded model keeps working after its file was deleted, but only until the program ends.
     while (!isReady() || !isInstalled()) {
         if (!m_load || m_load->hasEnded) {
             m_load = std::make_shared<Load>(Load{.name = m_name});
@@ -47,7 +47,7 @@ Task<> SpeechEngine::prepare(std::function<void(double)> onProgress, std::stop_t
         }
         auto running = m_load;
         if (!running->hasEnded) {
-            // Who stops a download means the download itself.
+            // A caller that stops means the download itself.
             std::stop_callback passOn(stop, [&] { running->stop.request_stop(); });
             Completion<> ended;
             auto ending = running->ended.connect([ended] { ended.finish(); });
@@ -62,7 +62,7 @@ Task<> SpeechEngine::prepare(std::function<void(double)> onProgress, std::stop_t
     if (onProgress) onProgress(1);
 }
 
-// After a stop the engine may be gone: nothing of it is touched then.
+// After a stop the engine may be destroyed, so nothing of it is used then.
 Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
     auto stop = load->stop.get_token();
     try {
@@ -90,7 +90,7 @@ Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
 Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Options options,
                                                std::stop_token stop) {
     EitherStop either(stop, m_life.get_token());
-    // Memory can run short while it loads. Who has spoken is waiting for it all the same.
+    // Memory may run short while the model loads. Try again, because somebody who spoke is waiting.
     for (int tries = 0; !m_model && tries < 3; ++tries) {
         if (!isInstalled()) {
             auto other = standInOnDisk();
@@ -114,7 +114,7 @@ Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Opt
 }
 
 std::optional<QString> SpeechEngine::standInOnDisk() const {
-    // The small model only knows the name.
+    // The small model only recognises the name.
     if (m_name == wakeModel) return {};
     for (auto* other : forRequests) {
         if (other != m_name && m_downloader.isCached(other)) return other;
@@ -124,7 +124,7 @@ std::optional<QString> SpeechEngine::standInOnDisk() const {
 
 void SpeechEngine::unload() {
     if (m_standIn) m_standIn->unload();
-    // One that is still being fetched takes no memory.
+    // A download uses no memory, so it continues.
     if (m_load && isInstalled()) {
         m_load->stop.request_stop();
         m_load.reset();

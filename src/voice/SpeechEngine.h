@@ -1,5 +1,5 @@
-// Turns speech into text on this computer: finds a speech model on the disk or fetches it, loads it once, and asks it.
-// Main thread; the model works on a worker of its own.
+// Turns speech into text on this computer: finds or downloads a speech model, loads it once, and asks it. Main thread; the
+// model works on its own worker.
 //
 //     co_await engine.prepare(showProgress, stop);
 //     auto heard = co_await engine.listen(samples, {.language = "vi"});
@@ -15,7 +15,7 @@ class SpeechEngine {
 public:
     using Heard = SpeechModel::Heard;
 
-    // The small model that listens for the name, those from which the person chooses one for requests, and their choice.
+    // The small model that listens for the name, the models for requests, and the setting with the person's choice.
     static constexpr auto wakeModel = "openai_whisper-tiny";
     static constexpr std::array forRequests{"openai_whisper-small",
                                             "openai_whisper-large-v3-v20240930_turbo"};
@@ -25,21 +25,20 @@ public:
     SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser);
     ~SpeechEngine();
 
-    // Whether the model is on the disk.
     bool isInstalled() const { return m_downloader.isCached(m_name); }
-    // Whether it can listen: with the chosen model, or until that is there with another one that people can choose.
+    // Whether it can listen, with the chosen model or, until that is installed, with another one for requests.
     bool canListen() const { return m_model || isInstalled() || standInOnDisk(); }
-    // What its download takes; 0 once it is there.
+    // The size of the missing download. 0 when the model is installed.
     double missingGigabytes() const;
 
-    // Fetches the model when it is missing, and loads it. The last word counts: a choice that was changed meanwhile is
-    // dropped. Until the new model is there, the one before it works on. Throws an Error, and Cancelled after an unload.
+    // Downloads the model if it is missing, and loads it. If the choice changes meanwhile, only the last one counts. The
+    // old model works until the new one is ready. Throws an Error, and Cancelled after an unload.
     Task<> prepare(std::function<void(double)> onProgress = {}, std::stop_token stop = {});
-    // Loads a model that is on the disk, but fetches none: that is for the person to begin.
+    // Loads an installed model but never downloads one. Only the person starts a download.
     Task<Heard> listen(Samples samples, SpeechModel::Options options, std::stop_token stop = {});
-    // Gives the memory back, until somebody speaks again.
+    // Frees the memory until somebody speaks again.
     void unload();
-    // Takes effect at once for a model on the disk, else with the next `prepare`.
+    // Takes effect at once if the model is installed, otherwise with the next `prepare`.
     void switchModel(const QString& name);
 
 private:
@@ -54,10 +53,10 @@ private:
     std::shared_ptr<SpeechModel> m_model;
     QString m_loadedName;
     std::shared_ptr<Load> m_load;
-    // Listens while the chosen model is not on the disk and none is loaded, as after a restart.
+    // Listens while the chosen model is not installed and none is loaded, as after a restart.
     std::unique_ptr<SpeechEngine> m_standIn;
     std::stop_source m_life;
-    // Two: the old model works on while the next one is read.
+    // Two workers, so that the old model keeps working while the next one loads.
     Worker m_worker{"speech"}, m_loader{"speech model"};
 };
 

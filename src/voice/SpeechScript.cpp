@@ -27,11 +27,11 @@ void apply(const std::vector<Rule>& rules, QString& text, AppLanguage language) 
 
 const std::vector<Rule>& markup() {
     static const std::vector<Rule> rules{
-        // A tool call that slipped into the answer.
+        // A tool call that leaked into the answer.
         {R"json(\{[^{}]*"(tool|name|success|result)"[^{}]*\})json", " "},
         {R"((?s)```.*?```)", " (code on screen) ", " (đoạn mã trên màn hình) "},
         {"`", ""},
-        // Links as their text, bare addresses as their host, and no marks that point to sources.
+        // Links become their text, and bare addresses their host. Source marks are removed.
         {R"(\[([^\]]+)\]\((?:https?://)?[^)]+\))", R"(\1)"},
         {R"(\s*\[\d+(?:\s*,\s*\d+)*\])", ""},
         {R"(https?://(?:www\.)?([A-Za-z0-9-]+(?:\.[A-Za-z0-9-]+)+)[^\s]*?(?=[.,!?;:]?(?:\s|$)))", R"(\1)"},
@@ -41,7 +41,7 @@ const std::vector<Rule>& markup() {
         {R"((?m)^\s*\d+[.)]\s+)", ""},
         {R"((?m)^\s*>\s?)", ""},
         {R"((?m)^\s*[-—_]{3,}\s*$)", ""},
-        // Pictures among the letters.
+        // Emoji.
         {R"([\x{1F000}-\x{1FAFF}\x{231A}\x{231B}\x{23E9}-\x{23EC}\x{23F0}\x{23F3}\x{25FD}\x{25FE}\x{2614}\x{2615})"
          R"(\x{2648}-\x{2653}\x{267F}\x{2693}\x{26A1}\x{26AA}\x{26AB}\x{26BD}\x{26BE}\x{26C4}\x{26C5}\x{26CE}\x{26D4})"
          R"(\x{26EA}\x{26F2}\x{26F3}\x{26F5}\x{26FA}\x{26FD}\x{2705}\x{270A}\x{270B}\x{2728}\x{274C}\x{274E})"
@@ -84,7 +84,7 @@ const std::vector<Rule>& pauses() {
     return rules;
 }
 
-// Replaces each match by what `say` makes of it; nothing leaves it as it is.
+// Replaces each match with the result of `say`. An absent result keeps the match.
 template <class Say>
 QString replaceMatches(const QString& text, const QRegularExpression& pattern, Say say) {
     QString result;
@@ -135,7 +135,7 @@ QString expandDates(QString text, AppLanguage language) {
     });
 }
 
-// Up to the last sentence that ends within the limit, unless that would leave very little.
+// Cuts after the last sentence that ends within the limit, unless that would leave very little.
 QString cut(const QString& text) {
     constexpr int limit = 600, leastKept = 120;
     if (!Text::isLongerThan(text, limit)) return text;
@@ -172,7 +172,7 @@ std::vector<QString> split(const QString& text) {
             pieces.push_back(piece);
         }
     }
-    // A sentence that still grows joins as it will once it has ended, so that what was said of a draft stays as it was.
+    // An unfinished sentence is joined as it will be when finished, so that sentences spoken from a draft do not change.
     auto rest = text.sliced(from).trimmed();
     bool joins =
         !pieces.empty() && (Text::length(rest) <= shortRest || Text::length(pieces.back()) <= shortPiece);

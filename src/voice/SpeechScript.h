@@ -1,5 +1,5 @@
-// Turns an answer that was written for the screen into what a voice can read aloud: without markup, links and code, with
-// dates, money and units in words. The same text always gives the same sentences, and one that goes on begins with them.
+// Turns an answer for the screen into sentences that a voice can read: without markup, links and code, with dates, money
+// and units in words. The same text always gives the same sentences, and a longer version begins with them.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -10,7 +10,7 @@ namespace orvane::SpeechScript {
 
 // One line of at most 600 characters; empty when there is nothing to say.
 QString normalize(const QString& text, AppLanguage language);
-// Pieces that are said one after the other. Short sentences stay together.
+// Pieces to speak one after the other. Short sentences stay together.
 std::vector<QString> split(const QString& text);
 std::vector<QString> sentences(const QString& text, AppLanguage language);
 

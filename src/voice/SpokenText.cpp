@@ -50,7 +50,7 @@ QString normalized(const QString& text) {
 }
 
 bool isStop(const QString& text) {
-    // As whole words: who watches "phim điện ảnh" does not say "im đi".
+    // Only whole words count: "phim điện ảnh" does not contain "im đi".
     return isBareStop(text) || std::ranges::any_of(stopPhrases(), [&](const QString& phrase) {
                return phrase.contains(' ') && Text::hasWords(Text::lower(text), phrase);
            });
@@ -81,7 +81,7 @@ bool hasEnoughWords(const QString& text) {
 }
 
 bool isPlausibleRequest(const SpeechModel::Heard& heard) {
-    // A single word is hard to tell from a noise. Several that come out of one are made up.
+    // A single word is hard to tell from noise, so it may be less certain. Several words out of noise are made up.
     float mostDoubt = Text::words(heard.text).size() > 1 ? 0.45f : 0.6f;
     return !isHallucination(heard.text) && hasEnoughWords(heard.text)
            && (heard.language.isEmpty() || appLanguage(heard.language))
@@ -111,7 +111,7 @@ bool isPartOfWhatIsSaid(const QString& heard, const std::vector<QString>& senten
 }
 
 bool asksBack(const QString& answer) {
-    // A question is often quoted, bracketed or emphasised: "**Which one?**".
+    // A question may end with quotation marks, brackets or emphasis: "**Which one?**".
     static const QString wrapping = "\"'”’)*_`";
     for (auto last = answer.crbegin(); last != answer.crend(); ++last) {
         if (last->isSpace() || wrapping.contains(*last)) continue;

@@ -1,4 +1,4 @@
-// Cuts what the microphone hears into utterances: speech with a little of what was before it, up to a pause.
+// Cuts the microphone's sound into utterances: speech up to a pause, with a little sound from before it.
 //
 //     if (auto utterance = segmenter.append(samples)) transcribe(*utterance);
 #pragma once
@@ -8,37 +8,37 @@
 
 namespace orvane {
 
-// How speech is told from silence: by its loudness alone, or by the adaptive detector.
+// How to tell speech from silence: by loudness alone, or with the adaptive detector.
 enum class VADMode { energy, adaptive };
-// The stored mode; the adaptive one where nothing usable is stored.
+// The stored mode, or the adaptive one if nothing usable is stored.
 VADMode vadMode(const Settings& settings);
 
 class UtteranceSegmenter {
 public:
     // Lengths are in samples.
     struct Options {
-        // The least level of speech.
+        // The lowest level that counts as speech.
         float speechThreshold = 0.015f;
         // The pause that ends an utterance.
         int trailingSilence = 11'200;
-        // One with less speech is dropped.
+        // Utterances with less speech are dropped.
         int minimumSpeech = 4'800;
-        // Longer ones are cut off.
+        // Longer utterances are cut.
         int maximumLength = 240'000;
-        // From before the first speech.
+        // The sound to keep from before the speech.
         int preRoll = 4'800;
         VADMode vadMode = VADMode::adaptive;
     };
 
     explicit UtteranceSegmenter(Options options) : m_options(options) {}
 
-    // Takes the next piece of sound; gives an utterance once it has ended.
+    // Takes the next piece of sound. Returns an utterance when one has ended.
     std::optional<Samples> append(const Samples& samples);
-    // Forgets what is under way.
+    // Drops the unfinished utterance.
     void reset();
 
     bool isInSpeech() const { return m_isInSpeech; }
-    // A pause has begun after enough speech, which mostly is the end; and what was said until now.
+    // A pause after enough speech, which is usually the end. `current` is the utterance so far.
     bool isPausing() const { return m_silentSamples >= 6'400 && m_speechSamples >= m_options.minimumSpeech; }
     const Samples& current() const { return m_current; }
     void setSpeechThreshold(float threshold) { m_options.speechThreshold = threshold; }
@@ -49,7 +49,7 @@ private:
 
     Options m_options;
     AdaptiveVoiceDetector m_detector;
-    // The latest sound, while nobody speaks.
+    // The latest sound while nobody speaks.
     Samples m_lead;
     Samples m_current;
     int m_speechSamples = 0;

@@ -1,4 +1,4 @@
-// The voices that can read answers aloud, best first, and the one that the person chose for each language.
+// The voices that can read answers aloud, best first, and the person's choice for each language.
 #pragma once
 
 #include "base/Settings.h"
@@ -9,16 +9,15 @@ namespace orvane::VoiceCatalog {
 
 using Voice = SpeechOutput::Voice;
 
-// Of all that are installed, those for the language.
 std::vector<Voice> voices(const std::vector<Voice>& installed, AppLanguage language);
-// The person's choice as long as it is installed, else the first; nothing when there is none.
+// The person's choice if it is installed, else the first voice. Absent when there is none.
 std::optional<Voice> best(const std::vector<Voice>& installed, AppLanguage language,
                           const Settings& settings);
-// Whether any of them sounds better than a plain one.
+// Whether a voice sounds better than a basic one.
 bool hasNaturalVoice(const std::vector<Voice>& installed, AppLanguage language);
 
 VoiceQuality quality(const Voice& voice);
-// "orvane.voice.en", where the choice is kept by its id.
+// "orvane.voice.en": the setting with the id of the chosen voice.
 QString key(AppLanguage language);
 
 } // namespace orvane::VoiceCatalog

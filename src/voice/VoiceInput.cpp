@@ -13,12 +13,12 @@ namespace orvane {
 
 namespace {
 
-// How long an opened window waits for a request, and how many open in a row without the name.
+// How long a window waits for a request, and how many may open in a row without the name.
 constexpr Duration requestWindow = 5s;
 constexpr int mostFollowUps = 2;
-// Somebody who is this much quieter than the one who called is somebody else.
+// A speaker who is this much quieter than the caller is somebody else.
 constexpr float quieterThanCaller = 10;
-// People begin to speak before the key is down, and let it go before they have ended.
+// People start to speak before they press the key, and release it before they finish.
 constexpr Duration beforeHold = 500ms, afterHold = 250ms;
 constexpr size_t longestHold = 60 * samplesPerSecond;
 
@@ -57,7 +57,7 @@ Task<> VoiceInput::run(SoundStream sound) {
         try {
             co_await feed(std::move(*piece));
         } catch (const Cancelled&) {
-            // Something else began meanwhile.
+            // Another mode began in the meantime.
         }
         throwIfStopped(life);
         m_isBusy = false;
@@ -91,7 +91,7 @@ Task<> VoiceInput::feed(SoundPiece piece) {
 }
 
 void VoiceInput::remember(const SoundPiece& piece) {
-    // The microphone was off in between, or Orvane spoke: what was begun before that does not go on now.
+    // After a gap (the microphone was off, or Orvane spoke), earlier sound must not be continued.
     if (piece.at - m_recentEnd > beforeHold) {
         m_recent.clear();
         m_segmenter.reset();
@@ -123,7 +123,7 @@ void VoiceInput::send(Kind kind, const QString& text) const {
 
 void VoiceInput::open(std::optional<float> callerLevel, bool isFollowUp) {
     enter(Mode::listening);
-    // A "yes" is short. After the name it is a request that comes.
+    // An answer such as "yes" is short. After the name a longer request follows.
     m_expectsAnswer = isFollowUp || !callerLevel;
     m_segmenter.setMinimumSpeech(m_expectsAnswer ? shortAnswer : UtteranceSegmenter::Options().minimumSpeech);
     m_deadline = m_clock.steady() + requestWindow;
@@ -147,7 +147,7 @@ void VoiceInput::close(Kind event) {
     send(event);
 }
 
-// Sound closes the window when its time is over. Without any, as with a muted microphone, it closes too.
+// Sound closes the window when its time is over. This timer closes it when no sound comes, as with a muted microphone.
 void VoiceInput::watchWindow() {
     m_windowWatch = m_clock.after(1s, [this] {
         auto now = m_clock.steady();
@@ -191,7 +191,7 @@ Task<> VoiceInput::takeCall(WakeWordListener::Wake wake) {
     auto stop = m_current.get_token();
     auto call = WakeWord::match(wake.transcript);
     if (!call || call->request.isEmpty()) co_return;
-    // It was said in one breath with the name: in another language it is heard once more, as a request.
+    // The request came in one breath with the name. If the person speaks another language, transcribe it again.
     auto request = call->request;
     const SpeechModel::Options inLanguage{.language = whisperCode(m_language),
                                           .prompt = callPrompt(m_language)};
@@ -202,7 +202,7 @@ Task<> VoiceInput::takeCall(WakeWordListener::Wake wake) {
             if (SpokenText::isPlausibleRequest(heard) && better && !better->request.isEmpty())
                 request = better->request;
         } catch (const Error&) {
-            // What was heard at first is good enough.
+            // The first transcription is good enough.
         }
         throwIfStopped(stop);
     }
@@ -224,7 +224,7 @@ Task<> VoiceInput::consider(Samples utterance) {
         bool isAhead = m_ahead.has_value();
         auto hearing = isAhead ? outcome(*std::exchange(m_ahead, {}), stop) : hearRequest(utterance, stop);
         heard = co_await std::move(hearing);
-        // The whole sound can tell what its beginning did not.
+        // If the beginning gave no text, try the whole sound.
         if (isAhead && heard.text.trimmed().isEmpty())
             heard = co_await hearRequest(std::move(utterance), stop);
     } catch (const Error& error) {
@@ -256,7 +256,7 @@ void VoiceInput::dropAhead() {
     m_aheadStop = {};
 }
 
-// "Tiếng Việt", said to an English Orvane, asks for Vietnamese. Such a thing is short.
+// "Tiếng Việt", said to an English Orvane, asks for Vietnamese. Such a command is short.
 Task<SpeechEngine::Heard> VoiceInput::hearRequest(Samples samples, std::stop_token stop) {
     constexpr size_t longestSwitch = 4 * samplesPerSecond, mostWords = 8;
     auto language = m_language;
@@ -274,7 +274,7 @@ Task<SpeechEngine::Heard> VoiceInput::hearRequest(Samples samples, std::stop_tok
         auto command = LifecycleCommand::match(again.text);
         if (command && std::holds_alternative<LifecycleCommand::SwitchLanguage>(*command)) co_return again;
     } catch (const Error&) {
-        // Then it is what it was.
+        // Keep the first transcription.
     }
     co_return heard;
 }
@@ -296,7 +296,7 @@ void VoiceInput::beginHold() {
 }
 
 void VoiceInput::hold(const SoundPiece& piece) {
-    // Sound can have waited until now.
+    // Old sound may arrive late.
     if (piece.at < m_holdBegan - beforeHold) return;
     if (m_held.size() < longestHold) m_held.insert(m_held.end(), piece.samples.begin(), piece.samples.end());
     if (piece.at <= m_holdBegan) m_heldBefore = m_held.size();
@@ -306,7 +306,7 @@ void VoiceInput::hold(const SoundPiece& piece) {
 void VoiceInput::endHold() {
     if (m_mode != Mode::holding || m_released) return;
     m_released = m_clock.steady();
-    // Should the microphone bring nothing more.
+    // In case the microphone delivers nothing more.
     m_holdEnd = m_clock.after(600ms, [this] { finishHold(); });
 }
 

@@ -1,5 +1,5 @@
-// Turns what the microphone hears into requests: after the name was called or a button pressed, within a few seconds, or
-// for as long as the person holds the talk key. Main thread.
+// Turns the microphone's sound into requests: for a few seconds after the name or a button, or while the person holds the
+// talk key. Main thread.
 //
 //     voice.onEvent = [&](const VoiceInput::Event& event) { … };
 //     spawn(voice.run(std::move(sound)), "Voice input");
@@ -13,21 +13,21 @@ namespace orvane {
 
 class VoiceInput {
 public:
-    // Waits for the name; waits for a request; the person holds the key.
+    // Waiting for the name, waiting for a request, or the person holds the key.
     enum class Mode { dormant, listening, holding };
     struct Event {
         enum class Kind {
             heard,
-            // A window opened for a request, and closed with nothing said.
+            // A window for a request opened, or closed without one.
             woke,
             fellAsleep,
-            // Something was said that is no request.
+            // The person said something that is no request.
             missed,
-            // Something was said, and no speech model could make words of it.
+            // The speech could not be transcribed.
             failed
         };
         Kind kind;
-        // Of a request, or why it failed.
+        // The request, or the reason for the failure.
         QString text = {};
         bool operator==(const Event&) const = default;
     };
@@ -38,22 +38,22 @@ public:
 
     std::function<void(const Event&)> onEvent;
 
-    // Until the stream ends, or this object does.
+    // Runs until the stream ends or this object is destroyed.
     Task<> run(SoundStream sound);
 
     Mode mode() const { return m_mode; }
     // Opens a window as if the name had been called.
     void wakeUp();
     void sleep();
-    // Orvane has answered. When it asked something back, the person need not call it again.
+    // Call this when Orvane has answered. If it asked something, the person can reply without the name.
     void answered(bool expectsReply);
-    // The talk key went down, and came up.
+    // The talk key was pressed or released.
     void beginHold();
     void endHold();
-    // Of the requests from now on.
+    // The language of requests from now on.
     void setLanguage(AppLanguage language) { m_language = language; }
 
-    // In decibels below full scale, of the loud parts; -120 for silence.
+    // The level of the loud parts, in decibels below full scale. -120 for silence.
     static float level(const Samples& samples);
 
 private:
@@ -66,7 +66,7 @@ private:
     Task<> hearAhead(Samples samples, std::stop_token stop, Completion<SpeechEngine::Heard> heard);
     void dropAhead();
 
-    // Ends what is under way.
+    // Also ends the current mode.
     void enter(Mode mode);
     void open(std::optional<float> callerLevel, bool isFollowUp);
     void accept(const QString& text);
@@ -86,13 +86,13 @@ private:
     AppLanguage m_language;
 
     Mode m_mode = Mode::dormant;
-    // Requested when the mode ends: what was still being transcribed for it does not count.
+    // Stopped when the mode ends, so that its unfinished transcriptions do not count.
     std::stop_source m_current;
     std::stop_source m_life;
-    // A piece of sound is being looked at, which can take seconds.
+    // A piece of sound is being processed, which can take seconds.
     bool m_isBusy = false;
 
-    // The window.
+    // The open window.
     Duration m_deadline{0};
     Subscription m_windowWatch;
     std::optional<float> m_callerLevel;
@@ -102,21 +102,21 @@ private:
     int m_followUps = 0;
     bool m_inConversation = false;
 
-    // What was said is being understood while its pause may still end.
+    // A transcription that starts early, during a pause that may still end.
     std::optional<Completion<SpeechEngine::Heard>> m_ahead;
     std::stop_source m_aheadStop;
 
-    // The latest sound without a gap, and when it ended.
+    // The latest sound without a gap, and the time of its end.
     Samples m_recent;
     Duration m_recentEnd{0};
 
-    // The hold: its sound, and how much of that was before the key went down.
+    // The hold: its sound, and how much of it came before the key press.
     Samples m_held;
     size_t m_heldBefore = 0;
     Duration m_holdBegan{0};
     std::optional<Duration> m_released;
     Subscription m_holdEnd;
-    // Holds that are over and still being transcribed: another one does not end them.
+    // Finished holds that are still being transcribed. A new hold does not stop them.
     std::stop_source m_judgingHolds;
 };
 

@@ -1,5 +1,5 @@
-// Decides for each piece of sound who hears it: the voice input, the listener for a spoken "stop" while Orvane itself
-// speaks, or nobody. Any thread: the sound service calls `take`, the main thread sets the rest.
+// Decides who gets each piece of sound: the voice input, the listener for "stop" while Orvane speaks, or nobody. Any
+// thread: the sound service calls `take`, the main thread sets the rest.
 #pragma once
 
 #include "voice/AdaptiveVoiceDetector.h"
@@ -18,12 +18,12 @@ public:
     // While the person holds the key, everything is meant for Orvane.
     void setHoldingToTalk(bool holding);
     void setSpeaking(bool speaking);
-    // Until then the room still sounds of Orvane. Only a person who speaks on beyond it is heard from their first word.
+    // Until then the room echoes Orvane's voice. Only a person who speaks past this time is heard, from their first word.
     void setEchoTail(Duration end);
     // Whether the person is in the middle of a sentence.
     bool hearsSpeech(Duration now) const;
 
-    // The loudness of the latest sound; 0 from `forgetLevel` until the next.
+    // The loudness of the latest sound. 0 after `forgetLevel` until the next sound.
     float level() const;
     void forgetLevel();
 
@@ -35,7 +35,7 @@ private:
     bool m_isHoldingToTalk = false;
     bool m_isSpeaking = false;
     Duration m_echoTailEnds{0};
-    // What has come since the echo tail began.
+    // The sound since the echo tail began.
     std::vector<SoundPiece> m_heldBack;
     AdaptiveVoiceDetector m_detector;
     std::optional<Duration> m_lastSpeech;

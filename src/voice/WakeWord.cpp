@@ -15,11 +15,11 @@ namespace {
 using Words = std::set<QString>;
 
 const QString name = "orvane";
-// What recognisers make of it.
+// How recognisers misspell the name.
 const Words spellings{"orvan", "orvain", "orvene", "arvane", "orwane", "orbane", "urvane", "orva", "ovane"};
 const Words particles{"ơi", "oi", "ới"};
 const Words callers{"hey", "ok", "okay", "hi", "hello", "này", "ê"};
-// Before a name that is talked about; also the ends of "I'm", "it's" and "you're".
+// Words before a name that is only talked about. Some are the ends of "I'm", "it's" and "you're".
 const Words referring{"m",   "s",    "re",   "im",  "i",    "am",  "is",     "was",   "are", "were",  "be",
                       "the", "a",    "an",   "my",  "your", "our", "called", "named", "of",  "about", "with",
                       "to",  "from", "like", "and", "là",   "của", "tên",    "gọi",   "với", "và",    "cái"};
@@ -68,7 +68,7 @@ bool isAddressed(const std::vector<Token>& tokens, size_t at) {
     if (at == 0) return tokens.size() == 1 || (token.pauseAfter && !isGuess) || follows(1);
     const auto& before = tokens[at - 1];
     if (callers.contains(before.text)) return true;
-    // Recognisers write "Hey" like this too.
+    // Recognisers also write "Hey" as "a" or "the".
     bool isHey = before.text == "a" || (before.text == "the" && token.pauseAfter);
     if (at == 1 && isHey && token.isName()) return true;
     if (referring.contains(before.text) || !token.isName()) return false;

@@ -1,5 +1,5 @@
-// Whether somebody who said this was talking to Orvane. Names that are talked about do not count: "Orvane, open the door"
-// and "hey Orvane" do, "I like Orvane" does not.
+// Whether the speaker was talking to Orvane, and not about it: "Orvane, open the door" and "hey Orvane" count, "I like
+// Orvane" does not.
 #pragma once
 
 #include <QString>
@@ -9,16 +9,16 @@
 namespace orvane::WakeWord {
 
 struct Match {
-    // What was asked along with the name; empty when it stood alone.
+    // The request that came with the name. Empty when the name stood alone.
     QString request;
     bool operator==(const Match&) const = default;
 };
 std::optional<Match> match(const QString& text);
 
-// Whether anything in it sounds like the name: worth a better look.
+// Whether a word sounds like the name, so that a better model should listen.
 bool hasCandidate(const QString& text);
 
-// How many letters must change; 99 when the lengths alone are too far apart.
+// The number of letters that must change. 99 when the lengths differ too much.
 int editDistance(const QString& a, const QString& b);
 
 } // namespace orvane::WakeWord

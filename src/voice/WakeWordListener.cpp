@@ -29,7 +29,7 @@ Task<std::optional<WakeWordListener::Wake>> WakeWordListener::feed(Samples sampl
 
 Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, AppLanguage persons,
                                                                 std::stop_token stop) {
-    // The name is the same in every language, and to find out which one it is takes as long as to listen.
+    // A fixed language, because the name is the same in all, and detecting the language takes as long as listening.
     SpeechModel::Options expectingName{.language = language, .prompt = "Hey Orvane. Orvane."};
     if (m_fastGate.isInstalled()) {
         try {
@@ -43,7 +43,7 @@ Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, A
             co_return std::nullopt;
         }
     }
-    // The prompt sometimes leads astray, and so does haste.
+    // Both the prompt and the quick mode can mislead, so the second try has neither.
     expectingName.isQuick = true;
     const SpeechModel::Options tries[] = {expectingName, {.language = whisperCode(persons)}};
     for (const auto& options : tries) {
@@ -52,7 +52,7 @@ Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, A
             throwIfStopped(stop);
             if (WakeWord::match(heard.text)) co_return heard.text;
         } catch (const Error&) {
-            // The next try may do.
+            // The next try may work.
         }
     }
     co_return std::nullopt;

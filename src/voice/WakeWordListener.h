@@ -1,5 +1,5 @@
-// Hears the name. What is said in the room is cut into short pieces; a small model looks at each, and only where
-// something sounds like the name the better one is asked. Main thread.
+// Listens for the name. The room's sound is cut into short pieces. A small model checks each, and the better one only those
+// that may hold the name. Main thread.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -10,7 +10,7 @@ namespace orvane {
 
 class WakeWordListener {
 public:
-    // In which it expects the name.
+    // The language in which the name is expected.
     static constexpr auto language = "en";
 
     struct Wake {
@@ -20,8 +20,8 @@ public:
 
     WakeWordListener(SpeechEngine& speech, SpeechEngine& fastGate, VADMode vadMode);
 
-    // The next piece of sound, and the language that the person speaks with Orvane. Gives what was said once somebody has
-    // called. A stop ends the look with Cancelled.
+    // Takes the next piece of sound, and the language that the person speaks with Orvane. Returns what was said when
+    // somebody called. A stop ends it with Cancelled.
     Task<std::optional<Wake>> feed(Samples samples, AppLanguage persons, std::stop_token stop);
     void reset() { m_segmenter.reset(); }
 
@@ -33,7 +33,7 @@ private:
     UtteranceSegmenter m_segmenter;
 };
 
-// With silence around it: recognisers lose words that begin at once.
+// Adds silence on both sides, because recognisers lose words that begin at once.
 Samples padded(const Samples& samples, int before, int after);
 
 } // namespace orvane

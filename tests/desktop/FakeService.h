@@ -1,4 +1,4 @@
-// A service on the bus, as far as a test needs one.
+// A minimal service on the bus for a test.
 #pragma once
 
 #include <QDBusConnection>
@@ -25,7 +25,7 @@ public:
     QStringList called;
     QDBusMessage last;
     QVariantList reply;
-    // Whoever asks gets no answer, as from a service that hangs.
+    // Callers get no answer, as from a service that hangs.
     bool hangs = false;
 
     QString introspect(const QString&) const override { return {}; }

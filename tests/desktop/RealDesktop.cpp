@@ -13,7 +13,7 @@
 
 namespace orvane {
 
-// A session bus that starts the services of this computer, but for the desktop portal: a test plays that.
+// A session bus that starts this computer's services, except the desktop portal, which the test plays.
 static QString busSettings(const TemporaryFolder& folder, const QString& address) {
     Files::makeFolder(folder.path("run/services"));
     QDir services("/usr/share/dbus-1/services");
@@ -50,7 +50,7 @@ RealDesktop::RealDesktop() {
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
-    // It says who it is long before it looks after windows, and gives no focus to one that comes in between.
+    // The window manager announces itself long before it handles windows. A window that opens in between gets no focus.
     auto ready = m_folder.path("run/window-manager");
     start("openbox", {"--startup", "touch " + ready});
     if (!runUntil([&] { return QFileInfo::exists(ready); })) throw Error("The window manager did not start");
@@ -62,13 +62,13 @@ RealDesktop::RealDesktop() {
 }
 
 RealDesktop::~RealDesktop() {
-    // Last come, first gone, so that the programs do not complain about a missing server.
+    // Stops the last program first, so that none complains about a missing server.
     while (!m_processes.empty()) {
         m_processes.back()->kill();
         m_processes.back()->waitForFinished();
         m_processes.pop_back();
     }
-    // A call on a connection that is just being lost ends the process.
+    // A call on a connection that is breaking would end the process.
     runUntil([] { return !QDBusConnection::systemBus().isConnected(); });
 }
 

@@ -1,6 +1,5 @@
-// A real desktop for one test program: an X server without a screen, a window manager, a session bus that also
-// stands for the system's, a sound output that nobody hears, and an empty home. Made once, before anything uses
-// them; gone with this object.
+// A real desktop for one test program: an X server without a screen, a window manager, a session bus that also serves as
+// the system's, a silent sound output, and an empty home. Create it before anything uses them. It ends with this object.
 #pragma once
 
 #include "support/TemporaryFolder.h"
@@ -19,9 +18,9 @@ public:
 
     QString home() const { return m_folder.path("home"); }
 
-    // Starts a program on this desktop; it ends with it.
+    // Starts a program that ends with this desktop.
     QProcess& start(const QString& program, const QStringList& arguments);
-    // Runs one to its end and gives its output.
+    // Runs a program to its end and returns its output.
     QString run(const QString& program, const QStringList& arguments);
 
 private:

@@ -1,5 +1,4 @@
-// The apps and windows of the simulated desktop. A test says how each app behaves, and reads back what became
-// of it.
+// The apps and windows of the simulated desktop. A test sets how each app behaves, and checks its state afterwards.
 //
 //     auto& notes = desktop.apps.open({.name = "Notes", .onQuit = SimulatedApp::OnQuit::asksToSave});
 //     …
@@ -22,58 +21,58 @@ struct SimulatedWindow {
     bool minimised = false;
     Subrole subrole = Subrole::none;
     std::list<SimulatedElement> elements;
-    // The window to which it belongs, as a dialog does.
+    // The window that this one belongs to, for example as a dialog.
     quint64 owner = 0;
 
-    // Given by the desktop.
+    // Set by the desktop.
     quint64 id = 0;
-    // Higher is nearer to the person.
+    // A higher level is nearer to the person.
     int level = 0;
-    // The id of the element with the keyboard; 0 when none has it.
+    // The id of the element with the keyboard focus, or 0.
     int focused = 0;
 };
 
 struct SimulatedApp {
-    // `runsOn` closes its windows alone.
+    // With `runsOn`, the app closes its windows but keeps running.
     enum class OnQuit { closes, asksToSave, ignores, runsOn };
 
     QString name;
-    // "NAME" in small letters when none is given.
+    // By default the name in small letters.
     QString id;
     App::Kind kind = App::Kind::regular;
     std::vector<QString> otherNames;
 
-    // Schemes and endings that it opens: "https", "pdf".
+    // The schemes and file endings that it opens: "https", "pdf".
     std::vector<QString> opens;
-    // Why it cannot be started; empty when it can.
+    // Why the app cannot start. Empty when it can.
     QString startError;
-    // How long its first window takes to appear; none comes when it has no title.
+    // The delay before its first window. Without a title there is no window.
     Duration windowAfter{0};
     std::optional<QString> firstWindow = "Untitled";
-    // The process that was started hands over to another one, as launchers do.
+    // The started process hands over to another one, as launchers do.
     bool handsOver = false;
 
     OnQuit onQuit = OnQuit::closes;
     Duration quitsAfter{0};
-    // When the process is ended from outside.
+    // The process survives a termination from outside.
     bool survivesTermination = false;
 
-    // How long it takes to answer a question about its windows.
+    // The delay of its answers about its windows.
     Duration answersAfter{0};
-    // Whether keys and clicks reach it behind other apps.
+    // Whether keys and clicks reach it while it is behind other apps.
     bool takesInputBehind = true;
 
-    // Given by the desktop: 0 while it does not run.
+    // Set by the desktop. 0 while it does not run.
     int pid = 0;
     std::list<SimulatedWindow> windows;
     int timesStarted = 0;
 
     bool isRunning() const { return pid != 0; }
-    // The one nearest to the person.
+    // The window nearest to the person.
     SimulatedWindow& window();
-    // The first element with this title, in any window; throws when there is none.
+    // The first element with this title in any window. Throws when there is none.
     SimulatedElement& operator[](const QString& title);
-    // Draws everything anew: the same to the eye, and no grip on an element holds any more.
+    // Redraws everything: it looks the same, but all handles of elements become invalid.
     void redraw();
 };
 
@@ -81,28 +80,28 @@ class SimulatedApps : public Apps, public Windows {
 public:
     explicit SimulatedApps(Clock& clock) : m_clock(clock) {}
 
-    // Puts an app on the disk. The reference lasts as long as the desktop.
+    // Installs an app. The reference lasts as long as the desktop.
     SimulatedApp& install(SimulatedApp app);
-    // Installs it, starts it and lets its first window appear, in front of all others.
+    // Installs and starts the app. Its first window appears in front of all others.
     SimulatedApp& open(SimulatedApp app);
     SimulatedApp& operator[](const QString& name);
 
     SimulatedWindow& openWindow(SimulatedApp& app, const QString& title);
-    // The person clicks on its window. Without an app: on one of Orvane's own.
+    // As if the person clicked on the app's window, or on one of Orvane's own if there is no app.
     void bringToFront(SimulatedApp* app);
-    // Gone, as if it had crashed.
+    // Ends the app as if it had crashed.
     void end(SimulatedApp& app);
-    // The app in front; nothing while Orvane or nobody is.
+    // The app in front. Null while Orvane or nothing is in front.
     SimulatedApp* inFront() { return find(m_front); }
     SimulatedApp* find(int pid);
-    // With its app.
+    // Returns the window and its app.
     std::pair<SimulatedApp*, SimulatedWindow*> findWindow(quint64 id);
 
     bool isLocked = false;
 
-    // What Orvane opened, in order.
+    // The addresses that Orvane opened, in order.
     std::vector<QUrl> opened;
-    // What `open` fails with.
+    // If set, `open` fails with this error.
     QString openError;
 
     // Apps

@@ -1,5 +1,5 @@
-// A whole desktop in memory, behind the same ports as the real one. A test sets it up, lets Orvane work on
-// it, and reads back what became of it. Time stands still until the test moves `clock`.
+// A whole desktop in memory, with the same ports as the real one. A test sets it up, lets Orvane work on it, and checks the
+// result. Time stands still until the test moves `clock`.
 //
 //     SimulatedDesktop desktop;
 //     desktop.apps.open({.name = "Notes"});

@@ -1,5 +1,5 @@
-// What stands in the windows of the simulated desktop, and how it reacts. Elements that are given no place stand below
-// one another in their window, in reading order; what does not fit needs scrolling.
+// The elements in the windows of the simulated desktop, and how they react. Elements without a place are stacked in their
+// window, in reading order. Those that do not fit need scrolling.
 //
 //     mail.window().elements = {{.role = Role::textArea, .title = "Message"},
 //                               {.role = Role::button, .title = "Send", .onPress = [&] { sent = true; }}};
@@ -16,7 +16,7 @@ namespace orvane {
 struct SimulatedElement {
     enum class Writing {
         lands,
-        // The app says that it took the text, and shows the old one.
+        // The app accepts the text but shows the old one.
         ignored,
         refused,
     };
@@ -35,20 +35,20 @@ struct SimulatedElement {
     std::optional<QUrl> address;
     bool selected = false;
 
-    // For a text that is set. What is typed or pasted always lands.
+    // For texts that are set. Typed and pasted texts always land.
     Writing writing = Writing::lands;
-    // What the app makes of a new text, however it came: a number with its points, a shorter one.
+    // How the app changes any new text: it formats a number or shortens the text.
     std::function<QString(QString)> alters;
-    // After a press or a click.
+    // Called after a press or a click.
     std::function<void()> onPress;
     bool canBePressed = true;
     bool takesFocus = true;
-    // A menu that does not open: its entries are told only to who asks for them.
+    // A menu that does not open. Its entries are only listed on request.
     bool staysClosed = false;
-    // A key while it has the keyboard; true when the app has done something of its own with it.
+    // Called for a key while it has the keyboard. True when the app handled the key itself.
     std::function<bool(QKeyCombination)> onKey;
 
-    // Given by the desktop: another one after each redraw.
+    // Set by the desktop, and changed by each redraw.
     int id = 0;
     bool isAllSelected = false;
     bool isCaretAtStart = false;

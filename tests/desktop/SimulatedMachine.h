@@ -1,4 +1,4 @@
-// The rest of the simulated desktop: what each port answers is a plain value that a test sets and reads back.
+// The rest of the simulated desktop: each port's answers are plain values that a test sets and checks.
 #pragma once
 
 #include "base/Clock.h"
@@ -28,12 +28,12 @@ namespace orvane {
 
 struct SimulatedClipboard : Clipboard {
     QString contents;
-    // What lies there beside the text.
+    // Other contents beside the text.
     ClipboardForms otherForms;
 
     Task<QString> text() override { co_return QString(contents); }
     void setText(const QString& text) override { setForms({{"text/plain", text.toUtf8()}}); }
-    // Its owner does not hand over all of it.
+    // The owner does not hand over all contents.
     bool isOutOfReach = false;
     Task<std::optional<ClipboardForms>> forms() override {
         if (isOutOfReach) co_return std::nullopt;
@@ -58,7 +58,7 @@ private:
     mutable int m_changes = 0;
 };
 
-// One screen of 1440 by 900 points at first. Change `screens`, then send `changed`.
+// Starts with one screen of 1440 by 900 points. Change `screens`, then send `changed`.
 struct SimulatedDisplays : Displays {
     std::vector<Display> screens{
         {.id = "built-in", .bounds{0, 0, 1440, 900}, .visible{0, 24, 1440, 876}, .main = true}};
@@ -68,7 +68,7 @@ struct SimulatedDisplays : Displays {
     QPointF pointer() const override { return pointerAt; }
 };
 
-// Finds the hand that the test holds up, in any picture.
+// Finds the test's hand in every picture.
 struct SimulatedHandPose : HandPose {
     std::optional<HandJoints> hand;
 
@@ -77,9 +77,9 @@ struct SimulatedHandPose : HandPose {
 };
 
 struct SimulatedFingerprint : Fingerprint {
-    // The person has shown it their finger.
+    // The person's finger is enrolled.
     bool knowsFinger = false;
-    // What each finger that comes proves to be; nobody comes without it.
+    // Whether each finger that comes is the person's. Without a value nobody comes.
     std::optional<bool> isPerson;
 
     Task<bool> isReady() override { co_return knowsFinger; }
@@ -91,10 +91,10 @@ struct SimulatedFingerprint : Fingerprint {
 };
 
 struct SimulatedHotKeys : HotKeys {
-    // Held by other apps.
+    // Keys that other apps hold.
     std::vector<QKeyCombination> taken;
 
-    // The person presses the key, or lets it go; false when it is not ours.
+    // The person presses or releases the key. False when the key is not ours.
     bool press(QKeyCombination key) { return tell(key, &Grab::pressed); }
     bool release(QKeyCombination key) { return tell(key, &Grab::released); }
 
@@ -141,11 +141,11 @@ struct SimulatedScreenPictures : ScreenPictures {
         asked.push_back({id, part, pixels});
         return wholeScreen();
     }
-    // Asked for as that of window 0.
+    // Recorded as window 0.
     Task<QByteArray> region(QRectF part, QSize pixels) override { return window(0, part, pixels); }
 };
 
-// Reads the same in every picture.
+// Reads the same text in every picture.
 struct SimulatedTextRecognition : TextRecognition {
     std::vector<RecognisedText> lines;
     QString error;
@@ -172,7 +172,7 @@ struct SimulatedSound : Sound {
     std::optional<State> output = State{.level = 0.5};
     bool levelCanBeSet = true;
     bool canBeMuted = true;
-    // Takes the order and does nothing.
+    // Accepts the command but does nothing.
     bool stuck = false;
 
     Task<std::optional<State>> state() override { co_return std::optional(output); }
@@ -186,9 +186,9 @@ struct SimulatedSound : Sound {
     }
 };
 
-// Somebody speaks: `hear` the samples. Send `configurationChanged` when another device is plugged in.
+// Call `hear` with samples when somebody speaks. Send `configurationChanged` when another device is plugged in.
 struct SimulatedMicrophone : Microphone {
-    // Why it does not start, without voice processing and with it; empty: it does.
+    // Why it does not start without and with voice processing. Empty: it starts.
     QString error, processingError;
     int errorCode = 0;
     std::optional<Options> running;
@@ -212,11 +212,11 @@ private:
     Listener m_listener;
 };
 
-// Speaks for as long as the test wants: `finish` ends what is being said.
+// Speaks until the test calls `finish`.
 struct SimulatedSpeechOutput : SpeechOutput {
     std::vector<Voice> installed{{.id = "en", .name = "English", .language = "en-US"},
                                  {.id = "vi", .name = "Vietnamese", .language = "vi"}};
-    // Everything that was begun, and what of it was heard to its end.
+    // All utterances that began, and the texts that were spoken to their end.
     std::vector<Utterance> begun;
     std::vector<QString> heard;
     QString error;
@@ -242,7 +242,7 @@ private:
 
 struct SimulatedPower : Power {
     std::optional<Battery> source;
-    // Why the computer may not go to sleep, at this moment.
+    // The current reasons why the computer may not sleep.
     std::vector<QString> awakeFor() const { return *m_awakeFor; }
 
     std::optional<Battery> battery() const override { return source; }
@@ -255,7 +255,7 @@ private:
     std::shared_ptr<std::vector<QString>> m_awakeFor = std::make_shared<std::vector<QString>>();
 };
 
-// Send `pressed` for a warning.
+// Send `pressed` for a memory warning.
 struct SimulatedMemory : Memory {
     qint64 physical = 16LL << 30;
     std::optional<qint64> available = 8LL << 30;
@@ -304,10 +304,10 @@ private:
     bool m_available = true;
 };
 
-// Everything is granted at first.
+// Everything is granted by default.
 struct SimulatedPermissions : Permissions {
     std::map<SystemPermission, Status> statuses;
-    // What the person answers when they are asked.
+    // The person's answer when they are asked.
     Status answer = Status::granted;
     std::vector<SystemPermission> requested;
     std::vector<SystemPermission> settingsOpened;
@@ -334,10 +334,10 @@ struct SimulatedLoginItem : LoginItem {
     void set(bool on) override { state = on ? Status::on : Status::off; }
 };
 
-// Commands, run under rules or without. Each is answered by the first script that fits it.
+// Commands with and without sandbox rules. The first script that fits answers.
 struct SimulatedProcesses : Processes, Sandbox {
     struct Script {
-        // The end of the program's path, and the words that the arguments begin with.
+        // The end of the program's path, and the first arguments.
         QString program;
         std::vector<QString> arguments;
         Ended ended{.status = 0};

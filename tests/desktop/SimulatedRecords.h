@@ -1,5 +1,4 @@
-// The person's calendar, address book and alert sounds on the simulated desktop: plain values that a test sets and reads
-// back.
+// The person's calendar, address book and alert sounds on the simulated desktop: plain values that a test sets and checks.
 #pragma once
 
 #include "base/Text.h"
@@ -15,9 +14,9 @@ namespace orvane {
 struct SimulatedCalendar : CalendarStore {
     std::vector<ReminderRecord> allReminders;
     std::vector<EventRecord> allEvents;
-    // The lists for new entries; none when empty.
+    // The lists for new entries. Empty: there is none.
     QString reminderList = "Personal", calendar = "Personal";
-    // What every call fails with.
+    // If set, every call fails with this error.
     QString error;
 
     Task<std::vector<ReminderRecord>> reminders() override {
@@ -96,9 +95,9 @@ struct SimulatedContacts : Contacts {
 };
 
 struct SimulatedAlertSounds : AlertSounds {
-    // What is heard at this moment.
+    // The sounds that play now.
     std::vector<QString> playing() const { return *m_playing; }
-    // What was played once.
+    // The sounds that were played once.
     std::vector<QString> played;
 
     Subscription loop(const QString& name) override {

@@ -8,12 +8,12 @@ namespace orvane {
 
 // ---- Where elements are
 
-// One with its surroundings. A window stands for itself, without an element.
+// An element with its surroundings. Without an element, the window itself.
 struct SimulatedAccessibility::Place {
     SimulatedApp* app = nullptr;
     SimulatedWindow* window = nullptr;
     SimulatedElement* element = nullptr;
-    // 0: the window.
+    // 0 stands for the window.
     int parent = 0;
 };
 
@@ -41,7 +41,7 @@ static ElementHandle handle(const SimulatedApp& app, int element) {
     return {QString::number(app.pid), QString::number(element)};
 }
 
-// What was given no place stands in rows, as high as a button, over the whole width.
+// Elements without a place get rows of a button's height and the full width.
 static void layOut(std::list<SimulatedElement>& elements, const QRectF& window, int& row,
                    std::map<int, QRectF>& frames) {
     for (auto& element : elements) {
@@ -85,7 +85,7 @@ static ElementFacts facts(const SimulatedWindow& window, const SimulatedElement&
                        .isDefault = element.isDefault,
                        .address = element.address};
     if (facts.isSecure()) facts.value.reset();
-    // An empty field says that it is.
+    // An empty field has an empty text as its value.
     if (!facts.value && ElementRoles::editable.contains(facts.role)) facts.value = "";
     return facts;
 }
@@ -202,7 +202,7 @@ static void focusOn(SimulatedWindow& window, SimulatedElement& element) {
     element.isAllSelected = false;
 }
 
-// The press may take the element away.
+// Copy the function first, because the press may remove the element.
 static void pressOn(SimulatedWindow& window, SimulatedElement& element) {
     if (!element.enabled) return;
     focusOn(window, element);
@@ -225,7 +225,7 @@ Task<bool> SimulatedAccessibility::press(ElementHandle element, std::stop_token 
     auto place = find(element);
     if (!place || !place->element || !place->element->canBePressed) co_return false;
     pressOn(*place->window, *place->element);
-    // Done, but perhaps not answered yet.
+    // The press is done, but the answer may be late.
     co_await answers(element.app);
     co_return true;
 }
@@ -320,7 +320,7 @@ Task<bool> SimulatedInput::type(QString text, Target target, std::stop_token sto
     co_return true;
 }
 
-// The innermost one there.
+// The innermost element at this point.
 static SimulatedElement* elementAt(std::list<SimulatedElement>& elements, QPointF at,
                                    const std::map<int, QRectF>& where) {
     for (auto& element : elements) {

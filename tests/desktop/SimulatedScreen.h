@@ -1,4 +1,4 @@
-// The elements of the simulated windows behind their port, and the keys and clicks that reach them.
+// The accessibility port for the simulated windows, and the keys and clicks that reach them.
 #pragma once
 
 #include "desktop/SimulatedApps.h"
@@ -14,7 +14,7 @@ public:
     SimulatedAccessibility(SimulatedApps& apps, Clock& clock) : m_apps(apps), m_clock(clock) {}
 
     bool isOn = false;
-    // Apps answer within this time or not at all.
+    // Apps that need longer than this give no answer.
     Duration patience = 300ms;
 
     void switchOn() override { isOn = true; }
@@ -33,14 +33,14 @@ public:
 private:
     struct Place;
     std::optional<Place> find(const ElementHandle& handle);
-    // False for an app that takes too long.
+    // False when the app takes too long.
     Task<bool> answers(QString app);
 
     SimulatedApps& m_apps;
     Clock& m_clock;
 };
 
-// Keys and clicks do what they do in real apps: they write, erase, select all, paste and press.
+// Keys and clicks work as in real apps: they write, erase, select all, paste and press.
 class SimulatedInput : public Input {
 public:
     SimulatedInput(SimulatedApps& apps, SimulatedClipboard& clipboard)
@@ -48,28 +48,28 @@ public:
 
     bool playerRuns = true;
     std::vector<MediaKey> pressed;
-    // Apps behind others may take no clicks that are sent to them.
+    // Whether apps behind others accept clicks that are sent to them.
     bool takesSentClicks = true;
     Duration idle = 1h;
-    // A menu that is open takes every key, and Escape closes it.
+    // An open menu takes every key, and Escape closes it.
     bool isMenuOpen = false;
     std::function<void()> onMenuClosed;
-    // Whose it is; any process's when nobody says.
+    // The process that owns the menu. Absent: any process.
     std::optional<int> menuOwner;
-    // The window manager is still looking at a press.
+    // The window manager still handles a press.
     bool isPressPending = false;
     std::vector<quint64> spared;
-    // What the person types waits.
+    // The person's typing is held back.
     bool isHolding = false;
     Duration keysWait{0};
     std::vector<QKeyCombination> keysInMenu;
 
-    // What went out, in order.
+    // Everything that was sent, in order.
     std::vector<QKeyCombination> keys;
     std::vector<QPointF> clicks;
     std::vector<int> scrolled;
     QPointF pointerAt;
-    // Not every hand that moves the pointer is on the main thread.
+    // Atomic, because the hand's pointer works on another thread.
     std::atomic<bool> isButtonDown = false;
 
     Task<bool> press(MediaKey key) override {

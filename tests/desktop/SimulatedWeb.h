@@ -1,4 +1,4 @@
-// The tabs of the simulated desktop's browsers, and the pages that are shown unseen.
+// The tabs of the simulated browsers, and the pages that are read in the background.
 //
 //     desktop.apps.open({.name = "Chromium", .opens = {"https"}});
 //     desktop.tabs.of("chromium") = {{.window = 1, .id = 5, .isCurrent = true, .url = "https://news.example/"}};
@@ -14,14 +14,14 @@ namespace orvane {
 
 class SimulatedTabs : public BrowserTabs {
 public:
-    // By the id of the app. Asking for one makes a browser of it.
+    // The tabs by the app's id. The call makes the app a browser.
     std::vector<BrowserTab>& of(const QString& app) { return m_browsers[app]; }
     std::map<QString, Access> accesses;
-    // It takes commands and does nothing.
+    // The browser accepts commands but does nothing.
     bool isStuck = false;
-    // Where a page goes on to by itself: from one address to the next.
+    // Redirects from one address to the next.
     std::map<QString, QString> redirects;
-    // What was done, in order: "select 5", "open https://news.example", "close 5".
+    // The commands in order: "select 5", "open https://news.example", "close 5".
     std::vector<QString> done;
 
     bool knows(const App& app) const override { return m_browsers.contains(app.id); }
@@ -91,7 +91,7 @@ private:
 };
 
 struct SimulatedWebView : WebView {
-    // By their addresses. Others do not load.
+    // The pages by address. Other addresses do not load.
     std::map<QString, WebPage> pages;
 
     Task<WebPage> read(QUrl url, Duration, Reach, std::stop_token) override {

@@ -1,4 +1,4 @@
-// Somebody at the real desktop's own keyboard, and not a program that presses keys for somebody.
+// Types on the real desktop's own keyboard, like a person and unlike a program that sends keys.
 #pragma once
 
 #include "platform/linux/XKeys.h"
@@ -15,15 +15,15 @@ namespace orvane {
 class Typist {
 public:
     using Pause = std::chrono::milliseconds;
-    // After the two masters, and the pointer and the keyboard of programs.
+    // The number after the two masters and the programs' pointer and keyboard.
     static constexpr uint8_t ownKeyboard = 7;
 
-    // Types this text again and again, with a pause after each letter.
+    // Types this text repeatedly, with a pause after each letter.
     Typist(QString text, std::function<Pause(QChar letter, int count)> pause)
         : m_text(std::move(text)),
           m_pause(std::move(pause)),
           m_thread([this](std::stop_token stop) { work(stop); }) {}
-    // All that was typed.
+    // Stops and returns everything that was typed.
     QString end() {
         m_thread.request_stop();
         m_thread.join();

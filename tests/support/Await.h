@@ -1,4 +1,4 @@
-// Runs the event loop until a task has ended or something holds, and moves a ManualClock on the way.
+// Runs the event loop until a task has ended or a condition holds, and can move a ManualClock meanwhile.
 #pragma once
 
 #include "base/Clock.h"
@@ -10,14 +10,13 @@
 
 namespace orvane {
 
-// Gives events their turns until the condition holds; false when it does not within the (real) limit. That only ends
-// what is broken: on a busy computer much takes ten times as long. It rests in between: a test that waits takes nothing
-// from the others.
+// Processes events until the condition holds. False after the (real) time limit, which only ends broken tests: a busy
+// computer can be ten times slower. Rests between events, to leave the processor to other tests.
 template <class Condition>
 bool runUntil(Condition condition, std::chrono::milliseconds limit = 2min) {
     QDeadlineTimer deadline(limit);
     bool hasEvents = QCoreApplication::instance();
-    // Not all that is waited for comes with an event.
+    // Some conditions change without an event.
     QTimer lookAgain;
     if (hasEvents) lookAgain.start(5ms);
     while (!condition()) {
@@ -31,13 +30,13 @@ bool runUntil(Condition condition, std::chrono::milliseconds limit = 2min) {
     return true;
 }
 
-// What must not change is watched for a while. This fails only when it does change, however busy the computer is.
+// Checks for a while that the condition holds. Fails only when it really changes, however busy the computer is.
 template <class Condition>
 bool stays(Condition condition, std::chrono::milliseconds howLong) {
     return !runUntil([&] { return !condition(); }, howLong);
 }
 
-// Everything that is ready to run, runs.
+// Runs everything that is ready.
 inline void settle() {
     for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();
 }
@@ -57,7 +56,7 @@ Task<> keepOutcome(Task<T> task, Completion<T> ended, std::shared_ptr<bool> done
     *done = true;
 }
 
-// The task's result, or what it threw. `whileWaiting` is called whenever nothing is left to do: move a clock
+// Returns the task's result, or throws its exception. Calls `whileWaiting` whenever nothing is left to do: move a clock
 // there.
 template <class T>
 T await(Task<T> task, std::function<void()> whileWaiting = {}) {
@@ -73,7 +72,7 @@ T await(Task<T> task, std::function<void()> whileWaiting = {}) {
     return ended.await_resume();
 }
 
-// The same, and the clock jumps to its next timer.
+// The same, but the clock jumps to its next timer.
 template <class T>
 T await(Task<T> task, ManualClock& clock) {
     return await(std::move(task), [&clock] {

@@ -1,4 +1,4 @@
-// For programs that write until they are killed: what is acknowledged must be there afterwards.
+// For programs that write until they are killed: all acknowledged data must survive.
 #pragma once
 
 #include <QCoreApplication>
@@ -7,8 +7,7 @@
 
 namespace orvane {
 
-// Starts this program again with the arguments, kills it in the midst of its work, and gives the lines that it
-// had printed by then.
+// Starts this program again with the arguments, kills it during its work, and returns the lines that it printed before.
 inline QByteArrayList linesUntilKilled(const QStringList& arguments) {
     QProcess writer;
     writer.setProcessChannelMode(QProcess::ForwardedErrorChannel);

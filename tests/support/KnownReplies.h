@@ -1,4 +1,4 @@
-// A real runtime whose models work as hard as ever, and then write known replies in place of what they would choose.
+// A real runtime whose models work as usual but then write known replies instead of their own.
 #pragma once
 
 #include "inference/ModelRuntime.h"
@@ -12,23 +12,23 @@ class KnownReplies : public ModelRuntime {
 public:
     explicit KnownReplies(ModelRuntime& runtime, int threads = 0) : m_runtime(runtime), m_threads(threads) {}
 
-    // One for each prompt, but for those that are read ahead, which end with such a message.
+    // One reply for each prompt, except for prompts that are read ahead. Those end with one of these messages.
     std::deque<QString> replies;
     std::set<QString> readAhead;
-    // What was asked since, and the tokens of its reply.
+    // A prompt that came since, and the tokens of its reply.
     struct Asked {
         ModelPrompt prompt;
         std::vector<int> reply;
     };
     std::vector<Asked> asked;
-    // What the models have read, and how often they had to begin.
+    // How many tokens the models read, and in how many goes.
     struct Work {
         int tokens = 0, goes = 0;
     } work;
     std::shared_ptr<const Vocabulary> vocabulary;
-    // In place of what the models find.
+    // Replaces the cost that the models measure.
     std::optional<double> costOfGuess;
-    // What the model itself made of the last place.
+    // The model's own values for the last place.
     std::vector<float> own;
 
     std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,
@@ -84,7 +84,7 @@ private:
             ++model.known.work.goes;
             cache->read(tokens, stop, how);
         }
-        // Waits for the model's own, adds what it should prefer, and keeps to it as long as it followed.
+        // Makes the known reply's next token the likeliest, as long as the model has followed the reply.
         std::span<const float> logits(int before) const override {
             auto own = cache->logits(before);
             model.known.own.assign(own.begin(), own.end());

@@ -1,4 +1,4 @@
-// How failed tests show our texts and values: readable, not as a list of code units. Part of every test file.
+// Makes failed tests show our texts and values readably, not as a list of code units. Part of every test file.
 #pragma once
 
 #include "base/JsonValue.h"

@@ -1,4 +1,4 @@
-// The runtime's own grammar over the vocabulary of a real model: slow, and by others, so it judges ours.
+// The runtime's own grammar with the vocabulary of a real model. It is slow but independent, so it checks ours.
 #pragma once
 
 #include "base/Error.h"
@@ -25,7 +25,7 @@ public:
             m_candidates.push_back({token, 0, 0});
     }
 
-    // Texts alone: markers such as "<think>" are none.
+    // Contains only texts, no markers such as "<think>".
     std::shared_ptr<const Vocabulary> vocabulary() const {
         std::vector<QByteArray> pieces(m_candidates.size());
         char buffer[1024];
@@ -42,7 +42,7 @@ public:
         m_grammar.reset(llama_sampler_init_grammar(m_vocab, grammar.c_str(), "root"));
         if (!m_grammar) throw Error("The runtime cannot read the schema");
     }
-    // Which tokens may come next, as logits: those that may not are minus infinity.
+    // Which tokens may come next, as logits: forbidden ones are minus infinity.
     const std::vector<llama_token_data>& judge() {
         for (auto& candidate : m_candidates) candidate.logit = 0;
         llama_token_data_array candidates{m_candidates.data(), m_candidates.size(), -1, false};

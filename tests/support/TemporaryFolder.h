@@ -1,4 +1,4 @@
-// A folder of its own for one test, gone afterwards.
+// A folder for one test, deleted afterwards.
 #pragma once
 
 #include <QTemporaryDir>
@@ -7,7 +7,7 @@ namespace orvane {
 
 class TemporaryFolder {
 public:
-    // "name" inside the folder; the folder itself without one.
+    // The path of "name" inside the folder, or the folder itself.
     QString path(const QString& name = {}) const {
         return name.isEmpty() ? m_folder.path() : m_folder.filePath(name);
     }

@@ -1,4 +1,4 @@
-// A tool that has only its nature, for what reads no more of it.
+// A tool with only a nature, for code that reads nothing else.
 #pragma once
 
 #include "tools/Tool.h"

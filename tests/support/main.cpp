@@ -1,4 +1,4 @@
-// Every test program has an event loop, as Orvane has, and no desktop. It runs in the source folder.
+// Every test program has an event loop, like Orvane, and no desktop. It runs in the source folder.
 #include "support/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <QDir>
 #include <QGuiApplication>
 
-// A pattern that is written wrong fits nothing, and only complains.
+// An invalid pattern matches nothing and only logs a message, so the message must fail the test.
 static void failOnBrokenPattern(QtMsgType, const QMessageLogContext&, const QString& message) {
     std::fprintf(stderr, "%s\n", qPrintable(message));
     if (message.contains("invalid QRegularExpression")) ADD_FAILURE() << qPrintable(message);
@@ -15,7 +15,7 @@ static void failOnBrokenPattern(QtMsgType, const QMessageLogContext&, const QStr
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     QDir::setCurrent(SOURCE_FOLDER);
-    // What lies there is its own: others may run the same tests at the same time.
+    // Each run has its own temporary folder, because others may run the same tests at the same time.
     orvane::TemporaryFolder temporary;
     qputenv("TMPDIR", temporary.path().toUtf8());
     testing::InitGoogleTest(&argc, argv);

@@ -1,6 +1,6 @@
-// make-speech-model FILE: a speech model in the form of real ones, but small and with random weights. Whatever it hears,
-// it takes for the word "w1000", said within one second; "w2000" is nearly as likely. After a prompt of ten words it says so
-// without end.
+// make-speech-model FILE: writes a speech model with the real format, but small and with random weights. It hears
+// everything as the word "w1000", said within one second; "w2000" is nearly as likely. After a prompt of ten words it
+// repeats the word without end.
 #include <cstdint>
 #include <cstdio>
 #include <fstream>
@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-// As the smallest real model, but for the width.
+// Like the smallest real model, except for the width.
 static constexpr int32_t words = 51865, soundContext = 1500, width = 64, heads = 1, layers = 4,
                          textContext = 448, pitches = 80;
 
@@ -29,7 +29,7 @@ public:
         return values;
     }
 
-    // The last dimension comes first, as the runtime counts them.
+    // The last dimension comes first, as in the runtime.
     void addTensor(const std::string& name, std::vector<int32_t> shape) {
         add(int32_t(shape.size()));
         add(int32_t(name.size()));
@@ -62,8 +62,8 @@ public:
     bool isWhole() { return bool(m_file.flush()); }
 
 private:
-    // Each place in a reply has a number of its own that counts alone, and a token that has it: a time, the word, the time
-    // at which it ended, and the end.
+    // Each place in a reply has its own dimension and its own token: a time, the word, the time at which it ended, and the
+    // end.
     static void decide(const std::string& name, std::vector<float>& values) {
         constexpr size_t word = 1000, end = 50257, begin = 50364, oneSecond = begin + 50, firstPlace = 2;
         if (name == "decoder.positional_embedding") {

@@ -1,6 +1,6 @@
-// Writes a model with a real architecture and a real vocabulary, for tests and benchmarks that run the whole runtime.
-// Small ones have random weights. Those of a real size have none: their files are holes, take no room on the disk, and
-// the model takes as long as one that people use.
+// Writes a model with a real architecture and a real vocabulary, for tests and benchmarks of the whole runtime. Small
+// models have random weights. Models of real size have none: their files are sparse, take no room on the disk, and run as
+// slowly as the models that people use.
 //
 //     make-test-model plain|window|recurrent|eyes|qwen-4b|gemma-e4b FILE
 #include <llama-cpp.h>
@@ -18,14 +18,14 @@ struct Kind {
     const char* vocabulary;
     const char* architecture;
     std::map<std::string, uint32_t> numbers;
-    // In place of the vocabulary's own.
+    // Replaces the vocabulary's own template.
     const char* chatTemplate = nullptr;
-    // Of a real size: the layers above are there so many times.
+    // For models of real size: how often the layers above are repeated.
     int repeated = 0;
 };
 
 static const std::map<std::string, Kind> kinds{
-    // Every layer sees all that was read.
+    // Every layer sees all tokens.
     {"plain",
      {"qwen35",
       "qwen3",
@@ -34,7 +34,7 @@ static const std::map<std::string, Kind> kinds{
        {"attention.head_count_kv", 2},
        {"attention.key_length", 64},
        {"attention.value_length", 64}}}},
-    // Most layers see the last tokens only, as in Gemma.
+    // Most layers see only the last tokens, as in Gemma.
     {"window",
      {"gemma-4",
       "gemma4",
@@ -110,10 +110,10 @@ static const std::map<std::string, Kind> kinds{
       7}},
 };
 
-// How strongly words take notice of each other. Gemma's architecture leaves it to the weights alone.
+// How strongly words influence each other. In Gemma's architecture only the weights decide this.
 static float attention = 1.4f;
 
-// Random values of a trained model's size, the same each time, and kept until the file is written.
+// Random values as large as in a trained model, the same each time, kept until the file is written.
 static std::vector<float>& valuesOf(const std::string& name, size_t count) {
     static std::map<std::string, std::vector<float>> all;
     auto [place, isNew] = all.try_emplace(name, count);
@@ -123,13 +123,13 @@ static std::vector<float>& valuesOf(const std::string& name, size_t count) {
                    : named("norm") || named("ln")     ? 1.0f
                                                       : 0.0f;
     std::mt19937 random(uint32_t(std::hash<std::string>()(name)));
-    // A word counts for little beside what was read before it.
+    // A single word counts little against the text before it.
     std::normal_distribution<float> value(middle, named("token_embd") ? 0.002f : 0.08f);
     for (float& entry : place->second) entry = value(random);
     return place->second;
 }
 
-// The runtime names the tensors that the architecture needs, and asks for their values.
+// The runtime calls this for each tensor that the architecture needs, to get its values.
 static void fill(ggml_tensor* tensor, void* context) {
     auto file = static_cast<gguf_context*>(context);
     auto& values = valuesOf(tensor->name, size_t(ggml_nelements(tensor)));
@@ -143,13 +143,13 @@ static void note(ggml_tensor* tensor, void* tensors) {
     static_cast<std::vector<ggml_tensor>*>(tensors)->push_back(*tensor);
 }
 
-// A file as long as that of people's models, in which all weights are a hole.
+// Writes a file as long as a real model, in which all weights are a hole.
 static bool writeHollow(gguf_context* file, const Kind& kind, std::vector<ggml_tensor> tensors,
                         const char* path) {
     int layers = int(kind.numbers.at("block_count"));
     auto add = [&](ggml_tensor tensor, const std::string& name) {
         ggml_set_name(&tensor, name.c_str());
-        // One part for each layer.
+        // These tensors have one part for each layer.
         if (name.starts_with("per_layer_token_embd")) tensor.ne[0] *= kind.repeated;
         if (name.starts_with("per_layer_model_proj")) tensor.ne[1] *= kind.repeated;
         gguf_add_tensor(file, &tensor);
@@ -178,7 +178,7 @@ static bool writeHollow(gguf_context* file, const Kind& kind, std::vector<ggml_t
     return true;
 }
 
-// What lets the plain model read pictures: 64 by 64 points, of which it sees four words.
+// Lets the plain model read pictures of 64 by 64 points, each as four words.
 static bool writeEyes(const char* path) {
     constexpr int size = 64, patch = 8, width = 64, inner = 128, words = 256;
     gguf_context* file = gguf_init_empty();
@@ -276,7 +276,7 @@ int main(int argc, char** argv) {
         std::vector<ggml_tensor> tensors;
         auto oneOfEach = gguf_init_empty();
         gguf_set_kv(oneOfEach, file);
-        // Their memory is never touched.
+        // The memory of these tensors is never touched.
         llama_model_ptr model(
             llama_model_init_from_user(oneOfEach, note, &tensors, llama_model_default_params()));
         setWindows(layers * kind.repeated);
@@ -290,7 +290,7 @@ int main(int argc, char** argv) {
     std::string path = argv[2], whole = path + ".whole", made = path + ".made";
     if (!model || !gguf_write_to_file(file, whole.c_str(), false)) return 1;
 
-    // As people's models are, so that the same fast code runs.
+    // Quantized like real models, so that the same fast code runs.
     auto quantized = llama_model_quantize_default_params();
     quantized.ftype = LLAMA_FTYPE_MOSTLY_Q4_K_M;
     if (llama_model_quantize(whole.c_str(), made.c_str(), &quantized) != 0) return 1;
