@@ -1,5 +1,5 @@
-// Asks the system's own language model, as one text and for one text: no tools, no pictures, no schema. For reading
-// requests where the computer is too small for two readings of ours.
+// Asks the system's own language model, with one text for one text: no tools, no pictures, no schema. Reads requests
+// where memory is scarce.
 #pragma once
 
 #include "inference/InferenceProvider.h"
@@ -17,9 +17,9 @@ public:
     EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override;
     Task<QString> describeImage(QString path, QString prompt, RequestScope scope) override;
 
-    // What all system messages say together.
+    // All system messages, joined.
     static QString instructions(const std::vector<Message>& messages);
-    // The rest of the conversation as one text, which ends where the assistant has its turn.
+    // The rest of the conversation as one text, ending where the assistant's turn begins.
     static QString transcript(const std::vector<Message>& messages);
 
 private:

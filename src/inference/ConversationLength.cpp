@@ -8,12 +8,12 @@ namespace orvane::ConversationLength {
 
 namespace {
 
-// Shorter outputs are worth more than what cutting them would save. In tokens.
+// In tokens. Cutting an output shorter than `shortOutput` loses more than it saves.
 constexpr int shortOutput = 250, leastKept = 150, leastKeptAtLast = 50;
-// What a template puts around a message.
+// Tokens that a chat template adds around each message.
 constexpr int frame = 8;
 
-// What a view of the screen begins with, wherever it stands in a tool's output.
+// Begins a view of the screen, which may stand anywhere in a tool's output.
 const QString screenMarker = "SCREEN (data from";
 
 bool showsScreen(const Message& message) {
@@ -39,12 +39,12 @@ void collapse(Message& message) {
                                          : "(older screen in " + summary + ", replaced by a newer view)";
 }
 
-// Takes up to so many tokens out of the middle, and says so. Gives how many it has saved.
+// Removes up to `excess` tokens from the middle and notes that in the text. Returns how many tokens this saved.
 int shorten(QString& text, int excess, int least, const TextMeasure& measure, const QString& what) {
     auto note = [&](qsizetype missing) {
         return "\n… [" + what + QString::number(missing) + " chars omitted] …\n";
     };
-    // What was left out there before is missing too.
+    // The note also counts the characters that an earlier cut removed.
     auto kept = text;
     qsizetype missing = 0;
     const QString begin = "\n… [" + what;
@@ -72,11 +72,11 @@ void dropOldViews(std::vector<Message>& messages) {
 bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const TextMeasure& measure) {
     int excess = -mostTokens;
     for (const auto& message : messages) excess += measure.tokens(message.content) + frame;
-    // Room for further steps: a model reads again whatever is cut, with all that follows it.
+    // Cut more than needed, for further steps: after each cut the model must read everything behind it again.
     const int ahead = excess > 0 ? mostTokens / 8 : 0;
     excess += ahead;
 
-    // The oldest outputs first, and the last two messages not at all.
+    // The oldest outputs first. The last two messages stay whole.
     auto shortenOutputs = [&](int shortest, int least) {
         for (size_t i = 0; i + 2 < messages.size() && excess > 0; ++i) {
             auto& content = messages[i].content;
@@ -85,7 +85,7 @@ bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const 
         }
     };
     shortenOutputs(shortOutput, leastKept);
-    // Both sides of an exchange go together, as some models want them in turn.
+    // Question and answer go together, since some models want the two sides to alternate.
     size_t firstTurn = messages.front().role == Message::Role::system ? 1 : 0;
     while (excess > 0 && request >= firstTurn + 2) {
         for (int side = 0; side < 2; ++side) {
@@ -95,14 +95,14 @@ bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const 
         request -= 2;
     }
     shortenOutputs(2 * leastKeptAtLast, leastKeptAtLast);
-    // Of the rest the longest: a file that was just read, a text that somebody pasted.
+    // Then the longest message, such as a file that was just read or a text that the person pasted.
     while (excess > 0) {
         Message* longest = nullptr;
         int most = 2 * leastKept;
         for (auto& message : messages) {
             int length = message.role == Message::Role::system ? 0 : measure.tokens(message.content);
             bool isRequest = &message == &messages[request];
-            // What was read for the request can be read again.
+            // Prefer other messages to the request: what was read for the request can be read again.
             if (length > most * (isRequest && longest ? 2 : 1)) {
                 longest = &message;
                 most = length;

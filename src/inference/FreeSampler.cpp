@@ -18,7 +18,7 @@ int FreeSampler::next(std::span<const float> logits) {
     float best = *std::max_element(m_highest.begin(), m_highest.end());
     if (best == std::numeric_limits<float>::lowest()) throw DamagedModel();
 
-    // The tokens that stand a chance against the best one: below e^-25 of its probability there is none.
+    // Leave out tokens below e^-25 of the best one's probability: they are practically never drawn.
     float least = best - float(25 * m_temperature);
     std::vector<std::pair<double, int>> chances;
     double sum = 0;

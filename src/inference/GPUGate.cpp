@@ -14,7 +14,7 @@ Task<> GPUGate::enter(std::stop_token stop) {
 }
 
 void GPUGate::leave() {
-    // Handed on directly, so that nobody who comes now gets in between. Who left the line has had an outcome.
+    // Hand the turn on directly, so that no newcomer gets in between. Work that has left the line is skipped.
     while (!m_line.empty()) {
         auto next = m_line.front();
         m_line.pop_front();

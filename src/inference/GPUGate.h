@@ -1,5 +1,4 @@
-// Lets one piece of model work at a time use the machine, in the order in which they came. Main thread, but for
-// `isAnyBusy`.
+// Lets one piece of model work at a time use the machine, in order of arrival. Main thread, except for `isAnyBusy`.
 //
 //     auto reply = [this, request] { return write(request); };
 //     QString text = co_await gate.locked(stop, reply);
@@ -14,8 +13,8 @@ namespace orvane {
 
 class GPUGate {
 public:
-    // `work` returns a Task, and runs once all that came before has ended. A stop in the line leaves it with
-    // Cancelled; later it is for the work to notice.
+    // Runs `work`, which returns a Task, once all earlier work has ended. A stop while it waits throws Cancelled; later
+    // the work itself must notice the stop.
     template <class Work, class T = typename std::invoke_result_t<Work>::value_type>
     Task<T> locked(std::stop_token stop, Work work) {
         co_await enter(stop);
@@ -31,10 +30,10 @@ public:
     }
 
     bool isBusy() const { return m_busy; }
-    // Returns when nobody works or waits.
+    // Returns once no work runs or waits.
     Task<> idle(std::stop_token stop);
 
-    // Whether any model works. The orb asks before each picture and then draws fewer.
+    // Whether any model works. The orb then draws fewer frames.
     static bool isAnyBusy() { return s_anyBusy.load(std::memory_order_relaxed); }
 
 private:

@@ -12,9 +12,9 @@
 
 namespace orvane {
 
-// Pieces of a reply that a model may spend on thinking.
+// The most tokens that a model may spend on thinking.
 static constexpr int maxThinking = 1500;
-// Of a text that a call writes somewhere: some 4,000 words.
+// The most tokens for a text that a tool call writes: some 4,000 words.
 static constexpr int longestText = 6144;
 
 namespace {
@@ -26,7 +26,7 @@ public:
 
 } // namespace
 
-// What tools gave comes from the person's side, as models know only two. Some templates want them in turn.
+// Models know only two sides, so tool results count as the person's. Some templates want the sides to alternate.
 static std::vector<Message> chat(const std::vector<Message>& messages) {
     std::vector<Message> chat;
     for (const auto& message : messages) {
@@ -53,7 +53,7 @@ Generation::Generation(LoadedModel& loaded, GenerateRequest request, Options opt
 QString Generation::run() {
     try {
         m_prompt = prompt();
-        // No later question goes on from the end of this one.
+        // No later prompt continues from the end of a reading pass.
         if (m_request.reading && m_prompt.partings.size() > 1) m_prompt.partings.pop_back();
         if (!m_options.guided || m_request.jsonSchema.value_or(QString()).isEmpty()) return free();
         try {
@@ -79,7 +79,7 @@ int Generation::replyTokens() const {
     return std::max(m_request.maxTokens, m_request.answerMaxTokens.value_or(0));
 }
 
-// The conversation as far as the model can hold it beside its reply.
+// The conversation, shortened so that the reply still fits into the model's memory.
 ModelPrompt Generation::prompt() const {
     auto messages = m_request.messages;
     int capacity = m_loaded.model->capacity();
@@ -91,7 +91,7 @@ ModelPrompt Generation::prompt() const {
         auto isAsked = [](const Message& message) { return message.role == Message::Role::user; };
         auto request = std::ranges::find_if(messages.rbegin(), messages.rend(), isAsked);
         auto place = request == messages.rend() ? 0 : size_t(messages.rend() - request) - 1;
-        // Templates add something of their own.
+        // Templates add tokens of their own.
         most = std::min(most, room) - excess / 8 - 16;
         if (!ConversationLength::fit(messages, place, most, *m_loaded.vocabulary))
             throw InferenceError(InferenceError::Kind::failed,
@@ -112,7 +112,7 @@ ModelCache& Generation::readPrompt(const char* note, const std::vector<int>& gue
     return cache;
 }
 
-// Forgets so many tokens that were a wrong guess. Gives those that the model forgot with them, and must read again.
+// Removes a wrong guess of `wrong` tokens. Returns the tokens that the model forgot with it and must read again.
 static std::vector<int> takeBack(ModelCache& cache, int wrong) {
     if (wrong == 0) return {};
     std::vector<int> tokens(cache.tokens().begin(), cache.tokens().end() - wrong);
@@ -121,7 +121,7 @@ static std::vector<int> takeBack(ModelCache& cache, int wrong) {
     return tokens;
 }
 
-// A reply that fills the model's memory is not to end sooner for a guess.
+// A guess takes room in the model's memory and must not make a long reply end sooner.
 static bool hasRoomToGuess(size_t read, const LanguageModel& model) {
     return int(read) + 2 * (ModelCache::longestGuess + 1) < model.capacity();
 }
@@ -132,7 +132,7 @@ QString Generation::guided() {
         m_request.temperature);
     auto& guesser = m_loaded.guesses.try_emplace(m_request.slot(), *m_loaded.model).first->second;
     guesser.begin(m_request.usualReply.toUtf8());
-    // What the model has read beyond the reply so far, of which `right` turned out to be right.
+    // Tokens that the model has read beyond the reply so far; the first `right` of them were right.
     std::vector<int> guess;
     size_t right = 0;
     if (m_options.guess && hasRoomToGuess(m_prompt.tokens.size(), *m_loaded.model))
@@ -144,7 +144,7 @@ QString Generation::guided() {
         reply += piece;
         send(decoder(piece));
     };
-    // So that the reply can be closed before the model's memory is full.
+    // Leaves room to close the reply before the model's memory is full.
     const int room = m_loaded.model->capacity() - int(cache.tokens().size() - guess.size()) - 1;
     const int atFirst = std::min(m_request.maxTokens, room);
     int budget = atFirst;
@@ -175,7 +175,7 @@ QString Generation::guided() {
         unread.insert(unread.end(), guess.begin(), guess.end());
         m_loaded.prefix.makeRoom(cache, int(unread.size()));
         cache.read(unread, m_stop, {.guessed = int(guess.size())});
-        // Meanwhile: a graphics processor is still reading the token.
+        // A graphics processor is still reading the token, so this takes no extra time.
         sampler.prepare();
     }
     return sampler.wasCut() ? "length" : "stop";
@@ -198,13 +198,13 @@ QString Generation::free() {
         ++generated;
         if (QString piece = decoder(m_loaded.model->piece(token)); !piece.isEmpty()) {
             send(piece);
-            // Every marker of thinking ends so.
+            // Every marker of thinking ends with '>'.
             if (piece.contains('>')) isThinking = ReplyCleaner::isInsideThinking(m_reply);
             ++(isThinking ? thinking : answer);
             if (!isThinking && answer >= budget) budget = std::max(budget, budgetFor(m_reply));
             if (thinking == maxThinking || answer >= budget) reason = "length";
         }
-        // Some tokens show nothing, and a model may write them for ever.
+        // Some tokens are invisible, and a model may write them forever.
         if (generated == budget + maxThinking || !m_loaded.prefix.makeRoom(cache, 1)) reason = "length";
         if (reason.isEmpty()) cache.read({&token, 1}, m_stop);
     }
@@ -239,8 +239,8 @@ QString describePicture(LoadedModel& loaded, const QString& path, const QString&
     return text;
 }
 
-// As far as requests are alike. At least one token follows the system text, since the last one is read each time; and a
-// last word is left out, since it may be another one when more words follow.
+// The beginning that such requests share. One token after the system text stays, since the last token is always read
+// again. The last word goes, since its tokens may change when more words follow.
 static ModelPrompt usualBeginning(ModelPrompt prompt) {
     int end = std::max(prompt.systemText + 1, prompt.partings.back() - 1);
     prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(end)));
@@ -254,7 +254,7 @@ void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
     for (const auto& request : usual) {
         if (!loaded.prefix.hasDisk() || !slots.insert(request.slot()).second) continue;
         auto prompt = loaded.model->prompt(chat(request.messages));
-        // Some templates leave it out.
+        // Some templates leave out the system text.
         if (prompt.systemText == 0) continue;
         prompt = usualBeginning(std::move(prompt));
         if (loaded.prefix.isOnDisk(prompt)) loaded.prefix.read(request.slot(), std::move(prompt), stop);
@@ -263,7 +263,7 @@ void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
 
 void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
                      const std::stop_token& stop) {
-    // Of each slot, in the order in which a request needs them.
+    // The prompts of each slot, in the order in which a request needs them.
     std::vector<std::pair<GenerateRequest::PrefixSlot, std::vector<ModelPrompt>>> slots;
     for (const auto& request : usual) {
         auto prompt = loaded.model->prompt(chat(request.messages));
@@ -274,7 +274,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
     }
     for (auto& [slot, prompts] : slots) {
         auto first = usualBeginning(prompts.front());
-        // Where others go on in another way.
+        // The places where the other prompts differ from this one.
         for (auto& prompt : prompts) {
             prompt.partings = {prompt.systemText};
             for (const auto& other : prompts) {
@@ -285,7 +285,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
         }
         auto beginning = [](ModelPrompt prompt, int length) {
             prompt.systemText = length;
-            // And one token, since the last one is read each time.
+            // One token more, since the last one is always read again.
             prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(length) + 1));
             return prompt;
         };
@@ -294,7 +294,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
         };
         bool isNew = !loaded.prefix.holds(slot);
         for (const auto& prompt : prompts) {
-            // Requests that nobody foresees go on from what all share.
+            // Other requests continue from the part that all prompts share.
             for (int length : {prompt.partings.front(), prompt.systemText}) {
                 auto text = beginning(prompt, length);
                 if (!loaded.prefix.hasDisk() || loaded.prefix.isOnDisk(text)) continue;
@@ -302,7 +302,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
                 isNew = true;
             }
         }
-        // This one is wanted first. What a request has left there knows it too.
+        // The first prompt is needed next. A prompt that a request left in memory begins the same way.
         if (isNew) read(first);
     }
 }

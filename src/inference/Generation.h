@@ -1,5 +1,4 @@
-// One reply of a language model: held to its schema where there is one, within its budgets, streamed as it comes.
-// On the provider's worker.
+// One reply of a language model, held to its schema and its budgets, and streamed. On the provider's worker.
 #pragma once
 
 #include "inference/GrammarConstraintCache.h"
@@ -10,7 +9,7 @@ namespace orvane {
 
 // A language model in memory, and what is kept for it alone.
 struct LoadedModel {
-    // `folder`: as PromptPrefix takes it.
+    // `folder`: see PromptPrefix.
     LoadedModel(QString id, std::unique_ptr<LanguageModel> model, const QString& folder = {})
         : id(std::move(id)),
           model(std::move(model)),
@@ -19,11 +18,11 @@ struct LoadedModel {
 
     const QString id;
     const std::unique_ptr<LanguageModel> model;
-    // What is slow the first time is done before a request waits for it.
+    // Created with the model, since this is slow and a request would wait for it.
     const std::shared_ptr<const Vocabulary> vocabulary;
     PromptPrefix prefix;
     GrammarConstraintCache grammars;
-    // How it writes the replies of each kind of request.
+    // Learns how the model writes the replies to each kind of request.
     std::map<GenerateRequest::PrefixSlot, ReplyGuess> guesses;
 };
 
@@ -32,20 +31,20 @@ public:
     struct Options {
         // Hold the reply to the request's schema.
         bool guided = true;
-        // Go on from what the model has read of earlier prompts.
+        // Reuse what the model has read of earlier prompts.
         bool reusePrefix = true;
-        // Have the model read ahead what it will probably write. Changes no reply, only its time.
+        // Have the model read ahead what it will probably write. Makes replies faster, never different.
         bool guess = true;
     };
 
     Generation(LoadedModel& loaded, GenerateRequest request, Options options,
                std::shared_ptr<const Request> trace, EventSink<InferenceEvent> sink, std::stop_token stop);
 
-    // Called once the prompt is read, and again should the reply begin anew.
+    // Called once the prompt is read, and again if the reply starts over.
     std::function<void()> onBegin = [] {};
 
-    // Sends the reply piece by piece and gives why it ended: "stop", "length" or "cancelled". A reply held to its schema
-    // is closed properly before its budget ends; that it was cut only this says.
+    // Sends the reply piece by piece and returns why it ended: "stop", "length" or "cancelled". A reply with a schema
+    // is closed properly before its budget ends; only "length" tells that it was cut.
     QString run();
 
 private:
@@ -53,9 +52,9 @@ private:
     int replyTokens() const;
     QString guided();
     QString free();
-    // The cache from which the reply goes on. `guess` may be read along.
+    // Reads the prompt and then `guess`. The reply continues from the returned cache.
     ModelCache& readPrompt(const char* note, const std::vector<int>& guess = {});
-    // How many tokens a reply may have that begins so: answers and long texts may be longer than other calls.
+    // The token budget of a reply that begins like this: answers and long texts get more than other calls.
     int budgetFor(const QString& reply) const;
     void send(const QString& piece);
 
@@ -66,20 +65,20 @@ private:
     const EventSink<InferenceEvent> m_sink;
     const std::stop_token m_stop;
     ModelPrompt m_prompt;
-    // What was sent since the reply began, or began again.
+    // The text sent since the reply last started.
     QString m_reply;
 };
 
-// What a model says about a picture on the disk. `onBegin` as above. On the provider's worker.
+// Answers a question about a picture on the disk. `onBegin` as above. On the provider's worker.
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
                         const std::function<void()>& onBegin, const std::stop_token& stop);
 
-// Has the model know how the likeliest of such requests begin, as far as the disk holds that. On the provider's worker.
+// Loads the system text of each slot's first request, if the disk holds it. On the provider's worker.
 void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
                      const std::stop_token& stop);
 
-// Has the model read the system texts of such requests, so that later ones go on from there. What the disk knows
-// already is spared. On the provider's worker.
+// Has the model read the system texts of such requests, so that later requests continue from there. Skips texts that
+// the disk already holds. On the provider's worker.
 void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
                      const std::stop_token& stop);
 

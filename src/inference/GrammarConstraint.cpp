@@ -64,7 +64,7 @@ void GrammarConstraint::accept(int token) {
 
 bool GrammarConstraint::canEndAfter(int token, int tokensLeft) const {
     State next = after(token);
-    // No token is shorter than a byte, so counting bytes mostly settles it without looking for tokens.
+    // Every token has at least one byte, so counting bytes mostly answers this without a search for tokens.
     return m_grammar->automaton.toEnd(next) < tokensLeft || int(endingFrom(next).size()) < tokensLeft;
 }
 
@@ -81,7 +81,7 @@ std::vector<int> GrammarConstraint::endingFrom(State state) const {
             next = then;
         };
         if (automaton.mayLeaveText(state)) {
-            // Only these come nearer to the end; the whole tree would take a thousand times longer.
+            // Only tokens that close the text bring the end nearer. The whole tree would take a thousand times longer.
             vocabulary()
                 .inText(JsonAutomaton::part(state))
                 .leaving.walk(automaton.after(state), step(), consider);
@@ -98,7 +98,7 @@ std::vector<int> GrammarConstraint::endingFrom(State state) const {
 GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, QByteArrayView reply) const {
     const auto& automaton = m_grammar->automaton;
     auto json = reply.toByteArray();
-    // Models have tokens for empty values: a text or a list that one has only opened will hold something.
+    // Models have tokens for empty values, so a text or a list that was only opened will not be empty.
     auto usualValue = [&] {
         bool isOpened = json.size() == reply.size() && (reply.endsWith('"') || reply.endsWith('['));
         return isOpened ? QByteArray() : layout.usualValue(json);

@@ -1,5 +1,5 @@
-// Guided decoding: which tokens may come next so that the reply follows a JSON schema. One constraint belongs
-// to one reply; copies are cheap, go on independently and share what was computed. One thread at a time each.
+// Guided decoding: which tokens may come next so that the reply follows a JSON schema. Each reply has its own
+// constraint; copies are cheap and share what was computed. One thread at a time each.
 #pragma once
 
 #include "inference/JsonAutomaton.h"
@@ -25,26 +25,25 @@ public:
     // Compiles the schema. Throws an Error as JsonAutomaton does.
     GrammarConstraint(std::shared_ptr<const Vocabulary> vocabulary, const QString& schema);
 
-    // No tokens once the reply is complete. Costs microseconds, nothing where the reply has been before.
+    // Empty once the reply is complete. Takes microseconds, or nothing for a state that occurred before.
     const TokenMask& mask();
-    // Goes on by a token that the mask allows.
+    // Advances by a token that the mask allows.
     void accept(int token);
     // The reply is a whole value of the schema, and nothing can follow.
     bool isComplete() const { return m_grammar->automaton.isEnd(m_state); }
 
-    // The reply is inside a text, where a model goes on as long as it likes.
+    // The reply is inside a text, which a model can continue as long as it likes.
     bool isInText() const { return m_grammar->automaton.isInText(m_state); }
-    // Whether the reply can be completed with so many more tokens, this one first.
+    // Whether the reply can be completed within `tokensLeft` tokens, `token` included.
     bool canEndAfter(int token, int tokensLeft) const;
-    // The tokens that complete the reply soonest.
+    // The fewest tokens that complete the reply.
     std::vector<int> ending() const { return endingFrom(m_state); }
 
-    // How the reply so far goes on for as long as the schema leaves no choice, with white space and usual values as
-    // `layout` has them.
+    // How the reply continues as long as the schema leaves no choice. White space and usual values come from `layout`.
     struct OnlyWay {
         QByteArray text;
         bool completesReply = false;
-        // It holds no value that could also be another one.
+        // False when the text holds a usual value: the model may write another one.
         bool isCertain = true;
     };
     OnlyWay onlyWay(const JsonLayout& layout, QByteArrayView reply) const;

@@ -9,11 +9,10 @@ namespace orvane {
 
 class GrammarConstraintCache {
 public:
-    // A constraint of its own for one reply, at the beginning of the schema. Throws an Error when the schema
-    // cannot be compiled.
+    // A new constraint for one reply. Throws an Error when the schema cannot be compiled.
     GrammarConstraint constraint(const QString& model, const QString& schema,
                                  std::shared_ptr<const Vocabulary> vocabulary);
-    // When the model goes or memory is short.
+    // Call this when the model is unloaded or memory is short.
     void clear();
 
 private:

@@ -11,11 +11,10 @@ namespace orvane {
 
 using Logits::blockSize;
 
-// With so many tokens left, closing a text becomes more likely: better at the end of a sentence than in a word.
+// With this few tokens left, closing a text becomes more likely, so that it ends after a sentence and not in a word.
 static constexpr int completionReserve = 64;
 static constexpr float closingBias = 3;
-// A model that has lost its way writes blanks for ever. After so many tokens of white space in a row, another
-// one is not allowed.
+// A confused model writes white space forever, so only this many tokens of it may follow each other.
 static constexpr int maxBlanksInARow = 3;
 
 GuidedSampler::GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed)
@@ -26,7 +25,7 @@ int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
     if (m_ending.empty()) {
         bool nearEnd = tokensLeft <= completionReserve && m_constraint.isInText();
         token = choose(logits, nearEnd ? closingBias : 0);
-        // Left to itself the model would have gone on.
+        // Without the bias the model would have continued the text.
         if (nearEnd && !m_constraint.mask().shared->contains(token)) m_wasCut |= choose(logits, 0) != token;
         if (!m_constraint.canEndAfter(token, tokensLeft)) {
             m_wasCut = true;
@@ -64,7 +63,7 @@ int GuidedSampler::choose(std::span<const float> logits, float closing) {
         uint64_t allowed = mask.shared->words()[block];
         return withoutBlanks ? allowed & ~blanks.words()[block] : allowed;
     };
-    // No allowed token of the block has a higher logit.
+    // An upper bound for the logits of the allowed tokens in each block.
     std::vector<float> highest(mask.shared ? mask.shared->words().size() : 0);
     for (size_t block = 0; block < highest.size(); ++block) {
         size_t first = block * blockSize;
@@ -81,8 +80,8 @@ int GuidedSampler::choose(std::span<const float> logits, float closing) {
         throw Error("guided decoding", 0, "The model gives no chance to any token that fits.");
     if (m_temperature <= 0.01) return best.token;
 
-    // Drawn by probability, without computing that of every token: a place in a block is drawn as if all its
-    // tokens were as likely as the highest, and taken as often as its own token deserves.
+    // Rejection sampling, which avoids computing every token's probability: each token of a block is drawn as if it
+    // were as likely as the block's highest, and then accepted in proportion to its own probability.
     auto weight = [&](float logit) { return std::exp(double(logit - best.logit) / m_temperature); };
     std::vector<double> reach;
     double sum = 0;

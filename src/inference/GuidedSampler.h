@@ -22,13 +22,13 @@ public:
     GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed = std::random_device()());
 
     bool isComplete() const { return m_constraint.isComplete(); }
-    // The reply was closed because its budget ended, in the middle of what the model had to say.
+    // The reply was closed early because its budget ran out.
     bool wasCut() const { return m_wasCut; }
     const GrammarConstraint& constraint() const { return m_constraint; }
-    // Finds out what is allowed next, so that `next` need not.
+    // Computes which tokens are allowed next, so that `next` is quick.
     void prepare() { m_constraint.mask(); }
-    // The reply's next token. `tokensLeft` may still come, this one included; with so few left that the reply
-    // could not be completed otherwise, the logits no longer count.
+    // The reply's next token. `tokensLeft` counts it and all that may follow. When these are only just enough to
+    // complete the reply, the logits no longer count.
     int next(std::span<const float> logits, int tokensLeft);
 
 private:
@@ -39,7 +39,7 @@ private:
     double m_temperature;
     std::mt19937_64 m_random;
     int m_blanksInARow = 0;
-    // What completes the reply, once there is room for nothing else; the last token first.
+    // The tokens that complete the reply once no others fit, last token first.
     std::vector<int> m_ending;
     bool m_wasCut = false;
 };

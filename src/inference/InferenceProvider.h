@@ -28,7 +28,7 @@ struct Message {
         return {Role::tool, std::move(text), std::move(tool)};
     }
 
-    // "Result of get_time:\n…": a tool's result for models that know the two sides of a conversation alone.
+    // "Result of get_time:\n…": a tool's result for models that know only two sides of a conversation.
     QString asResult() const { return "Result of " + toolName.value_or("tool") + ":\n" + content; }
 
     JsonValue toJson() const;
@@ -37,23 +37,23 @@ struct Message {
 };
 
 struct GenerateRequest {
-    // Which kept prompt prefix the request may go on from.
+    // The kept prompt prefix that the request may reuse.
     enum class PrefixSlot { orchestrator, understanding, none };
 
     std::vector<Message> messages;
     std::optional<QString> toolSchemasJson;
     // A JSON schema that the reply must follow; a provider that decodes under a grammar forces it.
     std::optional<QString> jsonSchema;
-    // What such a reply mostly says: the model reads that ahead, and writes what it likes.
+    // A typical reply. The model reads it ahead to save time and still writes what it likes.
     QString usualReply{};
     int maxTokens = 1024;
-    // A budget of its own for a final answer.
+    // A separate budget for a final answer.
     std::optional<int> answerMaxTokens;
-    // The tools whose calls hold a text that may fill what the model has left.
+    // The tools whose calls may hold a long text: these get a larger budget.
     std::set<QString> longCalls{};
     // 0 takes the most likely token each time.
     double temperature = 0;
-    // A reading pass and not a step of the agent loop.
+    // A reading pass, not a step of the agent loop.
     bool reading = false;
     // Absent: `understanding` for a reading pass, else `orchestrator`.
     std::optional<PrefixSlot> prefixSlot;
@@ -89,31 +89,27 @@ class InferenceProvider {
 public:
     virtual ~InferenceProvider() = default;
 
-    // Returns at once. Tokens and restarts, then one `done`, then the end; a failure ends the stream with its
-    // error. A reader that lets go stops the work. Until the reply begins, the request waits (`scope->waits`).
+    // Returns at once. The stream gives tokens and restarts, then one `done`; a failure ends it with an error. Dropping
+    // the stream stops the work. Until the reply begins, the request waits (`scope->waits`).
     virtual EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) = 0;
-    // What the model says about one picture on disk.
     virtual Task<QString> describeImage(QString path, QString prompt, RequestScope scope) = 0;
 
     virtual bool isReady() const = 0;
-    // How long texts are for the model. A careful guess until one is loaded.
+    // Measures texts in the model's tokens. A careful guess until a model is loaded.
     virtual std::shared_ptr<const TextMeasure> measure() const { return std::make_shared<TextMeasure>(); }
-    // Readies the model ahead of its first request.
+    // Loads the model before its first request.
     virtual Task<> warmUp() { co_return; }
-    // The same for a person who agreed to download what is missing. Nothing else fetches a model: without one, all
-    // other calls fail.
+    // The same, but downloads what is missing. Only if the person agreed. Without a model, all other calls fail.
     virtual Task<> download() { return warmUp(); }
-    // Requests that begin as most do. A model that nobody needs right now reads their system texts ahead.
+    // `usual` gives typical requests. An idle model reads their system texts ahead.
     virtual void expect(std::function<std::vector<GenerateRequest>()> /*usual*/) {}
-    // Until no model works any more, at most for the time given.
     virtual Task<> waitUntilIdle(Duration /*timeout*/, std::stop_token = {}) { co_return; }
 
-    // What only a model in our own memory can do.
+    // Only a model in our own memory needs these.
     virtual Task<> unload() { co_return; }
     virtual Task<> handleMemoryPressure(bool /*critical*/) { co_return; }
     virtual void forgetPrefix() {}
 
-    // The whole reply as one text.
     Task<QString> generateComplete(GenerateRequest request, RequestScope scope);
 };
 

@@ -7,8 +7,8 @@
 
 namespace orvane {
 
-// From the schema to nodes, from the end of the text to its beginning: each part is built in front of what
-// follows it. What no value satisfies is `nothing`, and so is everything that cannot do without it.
+// Builds the nodes from the end of the text to its beginning, as each part must know what follows it. A schema that no
+// value satisfies becomes `nothing`, and so does everything that requires it.
 class JsonAutomatonBuilder {
 public:
     explicit JsonAutomatonBuilder(JsonAutomaton& automaton)
@@ -48,7 +48,7 @@ private:
                      "The reply's schema has " + what + ", which we cannot hold it to.");
     }
 
-    // A rule that we overlooked would let replies through that are not valid.
+    // Ignoring an unknown rule would let invalid replies through.
     static void rejectUnknownKeys(const JsonObject& schema) {
         static const std::set<QString> known = {"type",     "description", "title",
                                                 "anyOf",    "enum",        "items",
@@ -84,7 +84,7 @@ private:
 
     Index array(const JsonValue& items, Index then) {
         Index close = byte(']', then);
-        // After an item: another one, or the end. Where the comma leads is known once the item is built.
+        // After an item comes another one or the end. The comma gets its target once the item is built.
         Index more = byte(',', close, gap(close));
         Index item = value(items, more);
         if (item) m_nodes[more].then = gap(item);
@@ -99,7 +99,7 @@ private:
             for (const auto& name : *names) required.insert(name.stringValue().value_or(""));
         }
         Index close = byte('}', then);
-        // From the last property to the first: what may follow once those before it are written or left out.
+        // From the last property to the first. `names` holds the properties that may come next.
         Index names = nothing, after = gap(close);
         bool mayClose = true;
         for (auto property = std::make_reverse_iterator(properties->end()),
@@ -115,7 +115,7 @@ private:
         return byte('{', gap(either(names, mayClose ? close : nothing)));
     }
 
-    // What fits one or the other. Where both begin alike they are one, up to where they differ.
+    // Accepts what either node accepts. Their common beginning is merged.
     Index either(Index a, Index b, int depth = 0) {
         if (!a || a == b) return b;
         if (!b) return a;
@@ -132,7 +132,7 @@ private:
                     either(first.otherwise, others, depth + 1));
     }
 
-    // Where the byte leads from a node, and the node without that way.
+    // The node to which `taken` leads, and the given node without that branch.
     std::pair<Index, Index> without(Index node, uint8_t taken) {
         if (!node) return {nothing, nothing};
         auto at = m_nodes[node];

@@ -14,11 +14,11 @@ namespace orvane {
 
 class JsonAutomaton {
 public:
-    // The node in which one stands, and the part of its lexer.
+    // The current node, and the part of its lexer in the lowest byte.
     using State = uint32_t;
     static constexpr State dead = 0;
 
-    // Throws an Error for a schema that no value satisfies, that has what we do not know, or whose choices
+    // Throws an Error when no value satisfies the schema, when it uses something unsupported, or when its choices
     // cannot be told apart from left to right.
     explicit JsonAutomaton(const QString& schema);
 
@@ -51,18 +51,17 @@ public:
         return node.lexer ? node.lexer->parts[part(state)].toEnd + m_nodes[node.then].toEnd : node.toEnd;
     }
 
-    // How the value goes on where there is one way alone but for white space. Nothing at its end too.
+    // The next byte, if there is only one choice apart from white space. Nothing at the end of the value.
     struct OnlyWay {
         char byte;
-        // White space may stand before it.
+        // White space may come before it.
         bool afterBlanks;
     };
     std::optional<OnlyWay> onlyWay(State state) const;
 
-    // Whether the state lies inside a text: then `part` says where, and `after` is the state from which the
-    // closing quotation mark goes on.
+    // Whether the state is inside a text. If so, `part` says where, and `after` expects the closing quotation mark.
     bool isInText(State state) const { return m_nodes[state >> 8].lexer == &JsonLexer::text; }
-    // Between two characters, where the quotation mark may stand.
+    // Between two characters, where the text may end.
     bool mayLeaveText(State state) const {
         return isInText(state) && JsonLexer::text.parts[part(state)].mayEnd;
     }
@@ -73,8 +72,7 @@ private:
     using Index = uint32_t;
     static constexpr Index nothing = 0, end = 1;
 
-    // Either a lexer, after which it goes on at `then`; or one byte, which leads to `then`, while every other
-    // byte is looked for in `otherwise`.
+    // Either a lexer, followed by `then`; or one byte that leads to `then`, with its alternatives in `otherwise`.
     struct Node {
         const JsonLexer* lexer = nullptr;
         uint8_t byte = 0;

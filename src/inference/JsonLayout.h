@@ -9,14 +9,14 @@ namespace orvane {
 
 class JsonLayout {
 public:
-    // From a reply, or from its beginning.
+    // `json` is a reply, or the beginning of one.
     void learn(QByteArrayView json);
-    // From what a reply usually looks like: this counts until the model has shown its own way.
+    // Learns from a typical reply, which counts until the model has shown its own habits.
     void expect(QByteArrayView json);
-    // What stands between two characters outside of texts. Where nothing is known yet: a blank after ":" and ",".
+    // The white space between two characters outside of texts. By default a blank after ":" and ",".
     QByteArray between(char before, char after) const;
-    // How a value goes on that `json` has just begun: "", [] or false when it is usually empty, [" for a list that is
-    // not. Nothing otherwise.
+    // The usual rest of the value at the end of `json`: "", [] or false for one that is usually empty, [" for a list
+    // that is not. Nothing otherwise.
     QByteArray usualValue(QByteArrayView json) const;
 
 private:

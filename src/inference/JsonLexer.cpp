@@ -11,7 +11,7 @@ static JsonLexer lexer(int parts, const std::function<void(JsonLexer&)>& describ
     lexer.parts.resize(size_t(parts));
     for (auto& part : lexer.parts) part.next.fill(JsonLexer::none);
     describe(lexer);
-    // How far the end is, found from the end backwards.
+    // Computes `toEnd` from the end backwards.
     constexpr uint8_t unknown = 255;
     for (auto& part : lexer.parts) part.toEnd = part.mayEnd ? 0 : unknown;
     for (bool changed = true; changed;) {
@@ -57,7 +57,7 @@ const JsonLexer JsonLexer::text = lexer(20, [](JsonLexer& text) {
         lowU,
         lowDigit1,
         lowDigit2,
-        // UTF-8: so many bytes are still to come, or the next one has a narrower range.
+        // UTF-8: this many bytes must still follow, or the next one has a narrower range.
         oneMore,
         twoMore,
         threeMore,

@@ -1,5 +1,5 @@
-// A piece of JSON that looks the same wherever it stands, such as the inside of a text, as an automaton over bytes. It
-// goes on for as long as the next byte fits.
+// A piece of JSON that looks the same everywhere, such as the inside of a text, as an automaton over bytes. It
+// continues as long as the next byte fits.
 #pragma once
 
 #include <array>
@@ -9,12 +9,12 @@
 namespace orvane {
 
 struct JsonLexer {
-    // What stands between two quotation marks: well-formed UTF-8 and escapes, surrogates in pairs.
+    // The inside of a text: well-formed UTF-8 and escapes, surrogates in pairs.
     static const JsonLexer text;
-    // White space between two tokens: a blank, or a line break or two with up to 20 blanks, so that a model
-    // can write as it learnt to but cannot go on for ever.
+    // White space between two tokens: a blank, or one or two line breaks with up to 20 blanks. A model can write as it
+    // learnt to, but not forever.
     static const JsonLexer gap;
-    // At most 16 digits before and after the point, and two in the exponent: every one of them can be read.
+    // At most 16 digits before and after the point and two in the exponent, so that every number can be parsed.
     static const JsonLexer integer;
     static const JsonLexer number;
 

@@ -15,15 +15,15 @@
 
 namespace orvane {
 
-// Each takes some 30 to 120 MB. The oldest go.
+// Each file takes 30 to 120 MB. The oldest are deleted first.
 static constexpr int maxFiles = 12;
-// A disk that is nearly full is the person's.
+// The last free space on the disk belongs to the person.
 static constexpr qint64 leastFreeBytes = qint64(4) << 30;
 
-// A file: a digest of all that follows it, one of the model's key, the number of tokens, these, and the state.
+// File format: digest of everything behind it, digest of the model's key, number of tokens, tokens, state.
 static constexpr qsizetype digestSize = 32, headerSize = 2 * digestSize + 4;
 
-// Of the digests of four parts, which are made at the same time: somebody may wait for it.
+// Hashes four parts in parallel, since a request may be waiting, and then their digests.
 static QByteArray digestOf(QByteArrayView bytes) {
     std::vector<std::future<QByteArray>> parts;
     const qsizetype most = bytes.size() / 4 + 1;
@@ -76,15 +76,15 @@ int KeptBeginnings::longest(std::span<const int> prompt) const {
 void KeptBeginnings::load(std::span<const int> prompt, ModelCache& cache) {
     auto file = find(prompt);
     if (file == m_files.end()) return;
-    // It may still be on its way to the disk.
+    // The file may still be on its way to the disk.
     m_writing.drain();
     QFile onDisk(file->path);
     QByteArrayView bytes;
-    // Only whole files are ever put there, so that it does not shrink meanwhile.
+    // Files are only ever written whole, so this one cannot shrink while it is mapped.
     if (onDisk.open(QFile::ReadOnly))
         if (auto* start = onDisk.map(0, onDisk.size())) bytes = {start, onDisk.size()};
     auto count = qsizetype(file->tokens.size());
-    // The runtime ends the whole program over a cut state, and believes a changed one.
+    // The runtime ends the program when a state is truncated, and accepts a corrupted one.
     bool isWhole = bytes.size() > headerSize + 4 * count
                    && digestOf(bytes.sliced(digestSize)) == bytes.first(digestSize);
     if (isWhole && cache.readState(file->tokens, bytes.sliced(headerSize + 4 * count))) {

@@ -1,5 +1,5 @@
-// What a model has read of the beginnings that its prompts share, on the disk: loading it takes a moment, reading it
-// again half a minute on a computer without a graphics processor. On the provider's worker.
+// Keeps on the disk what a model has read of the beginnings that its prompts share. Loading takes a moment; reading
+// them again takes half a minute without a graphics processor. On the provider's worker.
 //
 //     if (kept.longest(prompt) > reused) kept.load(prompt, cache);
 #pragma once
@@ -11,13 +11,13 @@ namespace orvane {
 
 class KeptBeginnings {
 public:
-    // All models share the folder. `model` is its state key; without one nothing is kept.
+    // All models share the folder. `model` is the model's state key; if it is empty, nothing is kept.
     KeptBeginnings(QString folder, QByteArray model);
 
     bool isOpen() const { return !m_model.isEmpty(); }
-    // How many tokens of the prompt the longest fitting one holds.
+    // The length in tokens of the longest kept beginning of the prompt.
     int longest(std::span<const int> prompt) const;
-    // Has the cache know it. When the file is damaged, it is gone afterwards, and the cache may be empty.
+    // Loads that beginning into the cache. A damaged file is deleted, and the cache may then be empty.
     void load(std::span<const int> prompt, ModelCache& cache);
     // Keeps what the cache has read so far. The file is written later.
     void keep(const ModelCache& cache);

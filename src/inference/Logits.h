@@ -1,5 +1,4 @@
-// How likely each token is, a quarter of a million numbers for each one that is written. They are looked at in blocks,
-// and one by one only where it matters.
+// Logits: how likely each token is to come next, a quarter of a million numbers. Searched in blocks, to save time.
 #pragma once
 
 #include "base/Error.h"
@@ -10,7 +9,7 @@
 
 namespace orvane {
 
-// What it computes is no number, as when some of its weights were overwritten.
+// The model computes values that are not numbers, for instance because some of its weights were overwritten.
 class DamagedModel : public Error {
 public:
     explicit DamagedModel(const QString& name = "in use")
@@ -26,7 +25,7 @@ inline std::span<const float> block(std::span<const float> logits, size_t index)
     return logits.subspan(first, std::min(blockSize, logits.size() - first));
 }
 
-// Throws a DamagedModel for what no sound model says of a token. That one cannot come is fine.
+// Throws a DamagedModel for NaN and infinity. Minus infinity is fine: that token cannot come.
 inline float checked(float logit) {
     if (!(logit <= std::numeric_limits<float>::max())) throw DamagedModel();
     return logit;
@@ -39,7 +38,7 @@ inline float highest(std::span<const float> block) {
         for (float logit : block) highest = std::max(highest, checked(logit));
         return highest;
     }
-    // Several at a time. What is no number, or infinite, spoils the sum.
+    // Sixteen at a time. NaN and infinity times 0 give NaN, which spoils the sum.
     float lanes[16], sums[16] = {};
     std::fill_n(lanes, 16, least);
     for (size_t row = 0; row < blockSize; row += 16) {

@@ -8,7 +8,7 @@
 
 namespace orvane::ModelReading {
 
-// A model that writes does not hang: what it has begun it may complete. One that repeats itself is cut off there.
+// The time limit pauses once the model writes, so that it can finish. A reply that repeats itself is cut off.
 static Task<QString> wholeReply(InferenceProvider& provider, GenerateRequest request, RequestScope scope) {
     QString reply;
     Subscription writing;
@@ -57,7 +57,7 @@ Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest r
     co_return *text;
 }
 
-// With the ends of all that is open in it.
+// Closes all texts, lists and objects that are still open.
 static QString closed(QString json) {
     QString ends;
     bool isText = false;
@@ -85,7 +85,7 @@ std::optional<JsonObject> json(const QString& reply) {
     if (first < 0) return {};
     text = text.sliced(first);
     auto found = last < first ? std::nullopt : object(text.first(last - first + 1));
-    // One that was cut off gives all but its last values.
+    // An object that was cut off still gives all but its last values.
     while (!found && !text.isEmpty()) {
         found = object(closed(text));
         text.truncate(text.lastIndexOf(','));

@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-// A request that has just used the model will soon do so again, and goes on from what it knows now.
+// Wait this long before reading ahead: a request often uses the model again soon and continues from its current state.
 static constexpr Duration betweenSteps = 10s;
 
 class NativeProvider::Use {
@@ -26,7 +26,7 @@ public:
         m_provider.readAhead();
     }
 
-    // Stopped when the request is, when nobody reads the reply any more, and when the provider ends.
+    // Stopped with the request, when the reply has no reader any more, and when the provider ends.
     std::stop_token stop() const { return m_stop.token(); }
 
 private:
@@ -34,8 +34,8 @@ private:
     EitherStop m_wanted, m_stop;
 };
 
-// The request waits for its turn, for the load and while its prompt is read. Ends with its holder, or by a call from the
-// worker.
+// Marks the request as waiting: for its turn, for the load, and while its prompt is read. Ends on destruction, or when
+// the worker calls the function that `end` returns.
 class NativeProvider::Waiting {
 public:
     explicit Waiting(const RequestScope& scope) {
@@ -78,7 +78,7 @@ QString NativeProvider::visionModel() const {
     return m_models.vision ? *m_models.vision : m_services.catalogue.vision();
 }
 
-// As people know it.
+// The name that people know.
 QString NativeProvider::nameOf(const QString& id) const {
     auto file = m_services.downloader.manifest().triedFile(id);
     return file.isEmpty() ? ModelCatalogue::name(id) : file;
@@ -89,7 +89,7 @@ void NativeProvider::dropOtherModels() {
     std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
 }
 
-// What was lost with the graphics processor is loaded on the processor then.
+// A model that was lost with the graphics processor is then loaded on the main processor.
 bool NativeProvider::dropBroken(const Loaded& model, const std::exception_ptr& failure) {
     bool isDamaged = false;
     try {
@@ -115,7 +115,7 @@ bool NativeProvider::dropBroken(const Loaded& model, const std::exception_ptr& f
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
     if (m_loaded.count(id)) {
-        // A failed download of another one may stand there.
+        // The status may still show a failed download of another model.
         if (id == textModel()) m_services.status.loaded();
         co_return Loaded(m_loaded[id]);
     }
@@ -132,7 +132,7 @@ Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token 
 }
 
 Task<> NativeProvider::load(QString id) {
-    // The status shows the chosen text model alone, and the person may choose another one meanwhile.
+    // The status shows only the chosen text model, and the person may choose another one meanwhile.
     auto isShown = [this, id] { return id == textModel(); };
     if (isShown()) m_services.status.loadingStarted();
     Loaded model;
@@ -147,7 +147,7 @@ Task<> NativeProvider::load(QString id) {
         };
         ModelFiles files = co_await m_services.downloader.download(request, m_ending.get_token());
         EitherStop stop(m_ending.get_token(), m_loading[id].outOfMemory.get_token());
-        // Whoever waits already reads no more than they need.
+        // Reads ahead only when no request is waiting.
         bool isAhead = isShown() && m_usual && m_uses == 0 && reusesPrefix();
         auto usual = isAhead ? m_usual() : std::vector<GenerateRequest>();
         auto open = [this, id, files, usual, stop = stop.token()] {
@@ -201,14 +201,14 @@ NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles&
     // On the worker: freeing gigabytes takes a while, and a reply may still be written with them.
     auto close = [this](LoadedModel* model) { m_worker.post([model] { delete model; }); };
     Loaded loaded(new LoadedModel(id, std::move(model), m_services.beginnings), close);
-    // What is slow the first time is done before a request waits for it.
+    // The first read is slow, so do it before a request waits for it.
     int anyToken = 0;
     loaded->prefix.emptyCache().read({&anyToken, 1}, stop);
     loadSystemTexts(*loaded, usual, stop);
     return loaded;
 }
 
-// A damaged model is told by its name.
+// Adds the model's name to a DamagedModel.
 static std::exception_ptr named(const std::exception_ptr& failure, const QString& model) {
     try {
         std::rethrow_exception(failure);
@@ -248,7 +248,7 @@ Task<QString> NativeProvider::write(GenerateRequest request, RequestScope scope,
         auto generation = std::make_shared<Generation>(*model, request, options, scope.request, sink, stop);
         generation->onBegin = waiting.end();
         auto run = [this, generation] {
-            // Without the stop: the gate opens when the model has really ended.
+            // Without the stop: the gate must stay closed until the model has really ended.
             return m_worker.run([generation] { return generation->run(); });
         };
         std::exception_ptr failure;
@@ -290,7 +290,7 @@ Task<> NativeProvider::warmUp() {
     try {
         co_await loaded(textModel(), m_ending.get_token());
     } catch (const std::exception&) {
-        // The status shows it, and the next request tries again.
+        // The status shows the failure, and the next request tries again.
     }
     co_await prepareSpeech();
 }
@@ -301,13 +301,13 @@ Task<> NativeProvider::download() {
         try {
             co_await fetchEyes();
         } catch (const Error&) {
-            // Words do not wait for pictures.
+            // The text model does not wait for the picture model.
             blindness = std::current_exception();
         }
         co_await loaded(textModel(), m_ending.get_token(), Missing::isDownloaded);
         if (blindness) m_services.status.failed(blindness);
     } catch (const std::exception&) {
-        // As above.
+        // The status shows the failure.
     }
     co_await prepareSpeech();
 }
@@ -346,7 +346,7 @@ Task<> NativeProvider::prepareSpeech() {
 }
 
 Task<> NativeProvider::waitUntilIdle(Duration timeout, std::stop_token stop) {
-    // Nothing is read ahead meanwhile.
+    // Prevents reading ahead meanwhile.
     Use use(*this, stop);
     auto idle = [this](std::stop_token stop) { return m_gate.idle(stop); };
     try {
@@ -376,7 +376,7 @@ Task<> NativeProvider::handleMemoryPressure(bool critical) {
 
 void NativeProvider::forgetPrefix() {
     forEachModel([](LoadedModel& model) { model.prefix.clear(); });
-    // Other tools, other system texts.
+    // Other tools mean other system texts.
     stopReadingAhead();
     m_hasReadAhead = false;
     readAhead();
@@ -405,7 +405,7 @@ void NativeProvider::readAhead() {
 }
 
 Task<> NativeProvider::readAheadNow(Loaded model, std::stop_token stop) {
-    // Whoever made room for this is still at work.
+    // Let the caller finish first.
     co_await nextTurn();
     EitherStop either(stop, m_ending.get_token());
     auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();

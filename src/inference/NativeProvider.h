@@ -1,6 +1,5 @@
-// Runs the language models on this computer. Loads the chosen one when it is first needed, once for all who wait,
-// keeps it between requests, and lets go of it when asked to or when memory is short. One piece of work at a time.
-// Main thread.
+// Runs the language models on this computer, one piece of work at a time. Loads the chosen model when it is first
+// needed, keeps it between requests, and unloads it when asked to or when memory is short. Main thread.
 //
 //     NativeProvider provider({runtime, catalogue, downloader, status, settings, clock});
 #pragma once
@@ -20,22 +19,22 @@ public:
         ModelStatus& status;
         Settings& settings;
         Clock& clock;
-        // Readies speech recognition along with the model.
+        // Prepares speech recognition along with the model.
         std::function<Task<>()> prepareSpeech = {};
-        // Where the model's state after the usual system texts is kept; empty: nowhere.
+        // The folder for the model's states after the usual system texts. Empty: none are kept.
         QString beginnings = {};
     };
-    // Instead of the catalogue's.
+    // Replace the catalogue's choices.
     struct Models {
         std::optional<QString> text;
         std::optional<QString> vision;
     };
 
-    // Whether a model goes on from what it has read before.
+    // Whether a model reuses what it has read before.
     static constexpr auto reusePrefixSetting = "orvane.model.reusePrefix";
 
     explicit NativeProvider(Services services, Models models = {});
-    // Ends the work in progress. Only after the event loop, or when idle.
+    // Ends the work in progress. Destroy the provider only after the event loop has ended, or when it is idle.
     ~NativeProvider() override;
 
     EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override;
@@ -47,19 +46,19 @@ public:
     void expect(std::function<std::vector<GenerateRequest>()> usual) override;
     Task<> waitUntilIdle(Duration timeout, std::stop_token stop = {}) override;
 
-    // While it works or loads, this happens when that has ended.
+    // Takes effect once the current work or load has ended.
     Task<> unload() override;
     Task<> handleMemoryPressure(bool critical) override;
     void forgetPrefix() override;
 
-    // How much a model may read, by what the computer has.
+    // How many tokens a model may hold on such a computer.
     static int maxKVTokens(ModelCatalogue::HardwareTier tier) {
         return tier == ModelCatalogue::HardwareTier::light ? 8192 : 16384;
     }
 
 private:
     using Loaded = std::shared_ptr<LoadedModel>;
-    // Somebody works with the models, or is about to: they stay until nobody does.
+    // Keeps the models in memory while a call works with them or is about to.
     class Use;
     class Waiting;
 
@@ -67,7 +66,7 @@ private:
     QString visionModel() const;
     QString nameOf(const QString& id) const;
     enum class Missing { fails, isDownloaded };
-    // The model in memory. All who need it at the same time wait for one load.
+    // Loads the model if it is not in memory. Calls at the same time share one load.
     Task<Loaded> loaded(QString id, std::stop_token stop, Missing missing = Missing::fails);
     Task<> load(QString id);
     Loaded open(const QString& id, const ModelFiles& files, const std::vector<GenerateRequest>& usual,
@@ -76,27 +75,27 @@ private:
     Task<> stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink);
 
     bool reusesPrefix() const { return m_services.settings.boolean(reusePrefixSetting).value_or(true); }
-    // Those that are neither the text model nor the one that sees for it.
+    // Unloads all but the text model and the picture model.
     void dropOtherModels();
-    // After a failure: whether the next load of the model may do better.
+    // Unloads a model that the failure broke. Returns whether loading it again may help.
     bool dropBroken(const Loaded& model, const std::exception_ptr& failure);
     Task<QString> write(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink,
                         std::stop_token stop);
-    // What was put off while somebody worked or waited.
+    // Unloads the models if that was put off while a call worked or waited.
     void unloadIfDue();
-    // The usual system texts, when there is nothing else to do.
+    // Reads the usual system texts when there is nothing else to do.
     void readAhead();
     Task<> readAheadNow(Loaded model, std::stop_token stop);
     void stopReadingAhead() {
         if (m_readingAhead) m_readingAhead->request_stop();
     }
     Task<> prepareSpeech();
-    // On the worker, after what it does now.
+    // Runs on the worker, after its current work.
     void forEachModel(std::function<void(LoadedModel&)> act);
 
     const Services m_services;
     const Models m_models;
-    // The chosen one and, when that cannot see, the one for pictures.
+    // The chosen model and, if it cannot read pictures, the one for pictures.
     std::map<QString, Loaded> m_loaded;
     struct Load {
         std::vector<Completion<Loaded>> waiting;

@@ -1,5 +1,4 @@
-// Tokens by the bytes that they stand for, so that what holds for a beginning is decided once for all tokens
-// that share it.
+// A tree of tokens by their bytes, so that a common beginning is checked once for all tokens that share it.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +25,7 @@ public:
         if (!m_tokens.empty()) walkFrom(0, start, step, found);
     }
 
-    // How many of the bytes the longest token has with which they begin; 0 when there is none.
+    // The length of the longest token with which `bytes` begins; 0 when there is none.
     size_t longest(std::string_view bytes) const;
 
 private:
@@ -41,9 +40,9 @@ private:
         }
     }
 
-    // The root first, then level by level, so that all children of a node stand side by side: the model's work
-    // has driven the tree out of the processor's cache each time, and what counts is how much of it is touched.
-    // A node's children and tokens end where those of the next one begin.
+    // Breadth first, so that the children of a node are neighbours: the model's work evicts the tree from the
+    // processor's cache each time, so the less of it is touched, the better. A node's children and tokens end where the
+    // next node's begin.
     std::vector<uint8_t> m_byte;
     std::vector<uint32_t> m_firstChild;
     std::vector<uint32_t> m_firstToken;

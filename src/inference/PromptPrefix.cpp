@@ -13,11 +13,11 @@ static int sharedBeginning(const std::vector<int>& a, const std::vector<int>& b)
 
 PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, const std::stop_token& stop,
                                       const std::vector<int>& guess) {
-    // No prompt goes on from so short a beginning.
+    // Such short beginnings are never reused.
     std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
 
     auto best = m_kept.end();
-    // The last token is always read, as the reply begins with what it gives.
+    // The last token is always read again: the reply starts from its logits.
     int shared = 0, most = int(prompt.tokens.size()) - 1;
     for (auto kept = m_kept.begin(); kept != m_kept.end() && slot != Slot::none; ++kept) {
         int beginning = std::min(sharedBeginning(kept->cache->tokens(), prompt.tokens), most);
@@ -41,7 +41,7 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, const std::
         m_onDisk.load(systemText, cache);
         reused = int(cache.tokens().size());
     }
-    // Prompts part here as well, for instance where other tools are listed: the next one can go back to this place.
+    // Prompts also differ here, for instance in the listed tools. The next one can then return to this place.
     if (shared - reused >= leastShared) {
         prompt.partings.push_back(shared);
         std::ranges::sort(prompt.partings);
@@ -66,7 +66,7 @@ bool PromptPrefix::isOnDisk(const ModelPrompt& prompt) const {
 }
 
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
-    // Made before others are dropped: with its last cache the model would give back its memory.
+    // Create the new cache before dropping others: without any cache the model would free its memory.
     auto cache = m_model.makeCache();
     dropFinished();
     if (!cache) cache = m_model.makeCache();

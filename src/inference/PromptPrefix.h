@@ -1,6 +1,6 @@
-// What the model has read of the last prompts, kept so that the next one is read only from where it differs: the
-// system text, the tools and the earlier turns are the same from step to step. Of system texts the disk remembers more.
-// On the provider's worker.
+// Keeps what the model has read of the last prompts, so that the next one is read only from where it differs: system
+// text, tools and earlier turns stay the same from step to step. System texts are also kept on the disk. On the
+// provider's worker.
 #pragma once
 
 #include "inference/KeptBeginnings.h"
@@ -23,8 +23,8 @@ public:
     explicit PromptPrefix(LanguageModel& model, const QString& folder = {})
         : m_model(model), m_onDisk(folder, folder.isEmpty() ? QByteArray() : model.stateKey()) {}
 
-    // Has the model read the prompt, which must fit into its memory, going on from an earlier prompt of the slot that begins alike. One that no
-    // earlier prompt resembles leaves them as they are. `guess` is what the reply may begin with.
+    // Has the model read the prompt, which must fit into its memory. Continues from the most similar earlier prompt of
+    // the slot; if none is similar, they all stay as they are. `guess` is what the reply may begin with.
     Read read(Slot slot, ModelPrompt prompt, const std::stop_token& stop, const std::vector<int>& guess = {});
     // Whether the disk holds the prompt's system text, or nearly all of it.
     bool isOnDisk(const ModelPrompt& prompt) const;
@@ -33,10 +33,10 @@ public:
     bool holds(Slot slot) const {
         return std::ranges::any_of(m_kept, [=](const Kept& kept) { return kept.slot == slot; });
     }
-    // An empty cache, for this one time.
+    // A new empty cache for a single use.
     ModelCache& emptyCache() { return *add(Slot::none).cache; }
 
-    // Gives up earlier prompts until a cache can go on by so many tokens. False when that is not enough.
+    // Drops earlier prompts until the cache has room for `tokens` more. False when that is not enough.
     bool makeRoom(const ModelCache& cache, int tokens);
     void clear() { m_kept.clear(); }
     bool isEmpty() const { return m_kept.empty(); }
@@ -47,12 +47,12 @@ private:
         std::unique_ptr<ModelCache> cache;
     };
     Kept& add(Slot slot);
-    // What no later prompt goes on from.
+    // Drops the caches that no later prompt continues from.
     void dropFinished();
 
     LanguageModel& m_model;
     KeptBeginnings m_onDisk;
-    // The one used last stands last.
+    // The most recently used is last.
     std::vector<Kept> m_kept;
 };
 

@@ -23,12 +23,12 @@ std::vector<int> ReplyGuess::next(const GrammarConstraint& constraint, QByteArra
 }
 
 void ReplyGuess::settle(size_t right) {
-    // One day they are tried again, which then costs a hundredth of the time.
+    // Both recover slowly, so that guesses are tried again some day. That costs a hundredth of the time.
     double saved = 0.01;
     for (auto* account : {&m_savedByForced, &m_savedByCopied})
         *account = std::min(*account + saved, mostSaved);
     if (m_guessed == 0) return;
-    // What was right is read again with the token before it.
+    // Some models must then read the right part again, with the token before it.
     auto read = m_guessed + (right < m_guessed && !m_model.forgetsAtWill() ? right + 1 : 0);
     saved = double(right) - double(read) * m_model.costOfGuess();
     (m_wasCopied ? m_savedByCopied : m_savedByForced) += saved;
@@ -54,7 +54,7 @@ std::vector<int> ReplyGuess::forced(const GrammarConstraint& constraint, QByteAr
     auto way = constraint.onlyWay(m_layout, reply);
     if (way.text.isEmpty()) return {};
     auto tokens = m_model.tokensOf(way.text);
-    // The last one may be longer, with what comes then.
+    // The last token may become a longer one with the text that follows.
     if (!way.completesReply && !opensText(reply.toByteArray() + way.text)) tokens.pop_back();
     if (tokens.size() > ModelCache::longestGuess) tokens.resize(ModelCache::longestGuess);
     return tokens;
@@ -69,7 +69,7 @@ std::vector<int> ReplyGuess::copied(const GrammarConstraint& constraint, std::sp
     if (found == before.end()) return {};
     std::vector<int> guess;
     for (auto next = found + alike; next != read.end() && guess.size() < m_copyLength; ++next) {
-        // Where the text ends there, it need not end here.
+        // The earlier text ended here, but this one need not.
         const auto& piece = constraint.vocabulary().piece(*next);
         if (piece.isEmpty() || piece.contains('"') || piece.contains('\n')) break;
         guess.push_back(*next);

@@ -1,6 +1,6 @@
-// How a guided reply probably goes on. The model reads a guess in one go with the token before it, in little more time
-// than that token alone takes, and then says of each token whether it would have written it. One for each kind of
-// request: it learns from the replies.
+// Guesses how a guided reply continues. The model reads the guess together with the token before it, in little more
+// time than that token alone takes, and so shows which of the guessed tokens it would have written. Needs one object
+// for each kind of request, since it learns from the replies.
 #pragma once
 
 #include "inference/GrammarConstraint.h"
@@ -12,14 +12,14 @@ class ReplyGuess {
 public:
     explicit ReplyGuess(const LanguageModel& model) : m_model(model) {}
 
-    // A new reply, and what such replies mostly say.
+    // Starts a new reply. `usualReply` is what such replies mostly say.
     void begin(QByteArrayView usualReply);
-    // What may follow the reply so far: what the schema leaves no choice about, else what followed the last tokens
-    // where they stood before, as replies repeat the person's words, names and addresses. `read` is the conversation
-    // with the reply, `right` how many tokens of the last guess were.
+    // The likely next tokens: those that the schema forces, else those that followed the same text earlier, as replies
+    // repeat the person's words, names and addresses. `read` is the conversation with the reply, `right` how many
+    // tokens of the last guess were right.
     std::vector<int> next(const GrammarConstraint& constraint, QByteArrayView reply,
                           std::span<const int> read, size_t right);
-    // What completes the reply, where there is nothing left to say: the model need not be asked.
+    // The rest of the reply, when the schema leaves no choice any more: the model need not be asked.
     std::optional<QByteArray> ending(const GrammarConstraint& constraint, QByteArrayView reply) const;
 
 private:
@@ -29,8 +29,7 @@ private:
 
     const LanguageModel& m_model;
     JsonLayout m_layout;
-    // How many goes guesses of each kind have saved lately, less what they cost. Those that do not pay are left alone for
-    // a while.
+    // How many passes each kind of guess has saved lately, minus its cost. A kind that does not pay pauses for a while.
     static constexpr double mostSaved = 10;
     double m_savedByForced = mostSaved, m_savedByCopied = mostSaved;
     size_t m_guessed = 0;

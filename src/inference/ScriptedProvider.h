@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-// What a model writes to call a tool, and to end with an answer.
+// A model's text for a tool call, and for a final answer.
 QString callOf(const QString& tool, JsonObject arguments = {});
 QString answerOf(const QString& text);
 
@@ -22,32 +22,30 @@ public:
         QString text;
         // The text that one of the request's messages must hold; empty fits every request.
         QString when;
-        // Serves every such request, and not one alone.
+        // Serves every matching request, not just one.
         bool always = false;
         // How long the model takes before the first word, and between two.
         Duration after{0};
         Duration between{0};
-        // What it writes first and then takes back.
+        // Sent first and then taken back.
         QString abandoned;
         QString stopReason = "stop";
-        // Breaks off with this error in place of an end.
+        // Ends the reply with this error.
         QString failure;
     };
 
-    // A request gets the first reply that fits it. One that none fits fails, and says so.
+    // A request gets the first reply that matches it. Without a match it fails and says so.
     explicit ScriptedProvider(Clock& clock, std::vector<Reply> replies = {})
         : m_clock(clock), m_replies(std::move(replies)) {}
 
     void add(Reply reply) { m_replies.push_back(std::move(reply)); }
-    // In place of what is left.
     void replace(std::vector<Reply> replies) { m_replies = std::move(replies); }
-    // Everything that was asked so far, in order.
     const std::vector<GenerateRequest>& requests() const { return m_requests; }
-    // The replies that nobody asked for yet, those for every request left out.
+    // How many replies were not used yet, without those that serve every request.
     size_t left() const;
 
     EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override;
-    // The reply to a request with the prompt as its one message.
+    // Replies as to a request with the prompt as its only message.
     Task<QString> describeImage(QString path, QString prompt, RequestScope scope) override;
     bool isReady() const override { return true; }
 

@@ -1,4 +1,4 @@
-// What the speech engine asks of a runtime for speech models. Everything here blocks and belongs to the engine's worker.
+// The interface of a runtime for speech models. Everything here blocks and runs on the speech engine's worker.
 //
 //     auto model = recogniser.load(files.weights, stop);
 //     auto heard = model->transcribe(samples, {.language = "vi"}, stop);
@@ -15,11 +15,11 @@ public:
     struct Options {
         // "en"; empty: the model finds out.
         QString language;
-        // Words that are likely to come. They come at once or not at all: nothing else is tried for long.
+        // Likely words. With these, the model tries only once: unclear speech does not take longer.
         QString prompt;
-        // Looks at the sound alone, not at the silence up to half a minute: it takes a third of the time, and is less sure.
+        // Skips the silence that fills the sound up to half a minute: takes a third of the time and is less sure.
         bool isQuick = false;
-        // Whole answers that are likely: "Yes." Where the sound leaves it open, it was one of them.
+        // Likely whole answers, such as "Yes." An unclear sound is taken for one of them.
         QStringList answers;
     };
     struct Heard {
@@ -28,7 +28,7 @@ public:
         QString language;
         // The code of the language that it sounds most like, also when another one was asked for; empty when unknown.
         QString soundsLike;
-        // Of all parts together: how likely it is that nobody spoke, and how sure the model is of its words.
+        // For all parts together: how likely it is that nobody spoke, and how sure the model is of its words.
         float noSpeechProbability = 0;
         float averageLogProbability = 0;
         bool operator==(const Heard&) const = default;

@@ -16,7 +16,6 @@ public:
 
     // Nothing when the model can be asked; else why not, in the system's words.
     virtual std::optional<QString> unavailable() const = 0;
-    // The whole reply.
     virtual Task<QString> respond(QString instructions, QString prompt, Options options,
                                   std::stop_token stop) = 0;
 };

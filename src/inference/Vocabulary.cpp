@@ -34,7 +34,7 @@ Vocabulary::InText Vocabulary::inTextFrom(int part) const {
     struct State {
         int part;
         int read = 0;
-        // Where the quotation mark stands that closes the text.
+        // The position of the quotation mark that closes the text.
         int closedAt = -1;
         bool fits = true;
         explicit operator bool() const { return fits; }

@@ -11,25 +11,23 @@ namespace orvane {
 
 class Vocabulary : public TextMeasure {
 public:
-    // The bytes of token 0, 1, 2 …; empty for tokens that are no text: control tokens, ends of turns, unused
-    // ones.
+    // The bytes of token 0, 1, 2 …; empty for tokens that are no text: control tokens, ends of turns, unused ones.
     explicit Vocabulary(std::vector<QByteArray> pieces);
 
     int size() const { return int(m_pieces.size()); }
     const QByteArray& piece(int token) const { return m_pieces[size_t(token)]; }
     const PrefixTree& tree() const { return m_tree; }
-    // Nearly as the model's own tokenizer cuts texts, within a few hundredths: the longest token each time.
+    // Takes the longest token each time, which is within a few percent of the model's own tokenizer.
     Length upTo(QStringView text, int mostTokens) const override;
 
-    // The tokens of white space alone.
+    // The tokens that are only white space.
     const TokenSet& blanks() const { return m_blanks; }
 
-    // Most tokens fit inside a text, whatever the schema: they are found once for each part of the text
-    // lexer.
+    // Most tokens fit inside a text, whatever the schema, so they are found once for each part of the text lexer.
     struct InText {
-        // Those that stay inside.
+        // Tokens that stay inside the text.
         TokenSet staying;
-        // Those that close the text, by what is left of them from the quotation mark on.
+        // Tokens that close the text, stored from the quotation mark on.
         PrefixTree leaving;
     };
     const InText& inText(int part) const { return m_inText[size_t(part)]; }

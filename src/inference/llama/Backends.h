@@ -1,10 +1,10 @@
-// What computes for all models, those of language and of speech.
+// The compute backends that language and speech models share.
 #pragma once
 
 namespace orvane {
 
-// Before the first model is loaded, and not sooner: the kernels for every kind of processor are opened to choose among
-// them. Later calls do nothing. Any thread.
+// Call this just before the first model is loaded, not earlier: it opens the kernels for every kind of processor to
+// choose among them. Later calls do nothing. Any thread.
 void loadBackends();
 
 } // namespace orvane

@@ -10,8 +10,8 @@ struct ChatTemplate::Program {
     jinja::program code;
 };
 
-// While the template is at work, marks stand for the words of the messages and for the picture: nothing in a message
-// can then pass for the template's own text, whatever the template does with it.
+// While the template runs, marks stand for the words of the messages and for the picture, so that nothing in a message
+// can pass for the template's own text.
 static const std::string markStart = "<__", markEnd = "__>", picture = "picture";
 
 static std::string mark(const std::string& what) { return markStart + what + markEnd; }
@@ -39,7 +39,7 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
     try {
         return write(messages, withPicture, true);
     } catch (const Error&) {
-        // Some templates want to read the words themselves.
+        // Some templates need to read the words themselves.
         return write(messages, withPicture, false);
     }
 }
@@ -53,7 +53,7 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
         for (size_t i = 0; i < messages.size(); ++i) {
             std::string content;
             if (withPicture && i + 1 == messages.size()) content = mark(picture);
-            // Templates leave out what is empty.
+            // An empty message gets no mark: templates leave it out.
             if (!messages[i].content.trimmed().isEmpty()) content += mark(std::to_string(i));
             auto entry = mk_val<value_object>();
             entry->insert("role", mk_val<value_string>(roles[int(messages[i].role)]));

@@ -11,9 +11,9 @@ class ChatTemplate {
 public:
     struct Part {
         std::string text;
-        // The words of a message, and not the template's own: whatever they look like, they are plain text.
+        // Words of a message, which are plain text whatever they look like.
         bool isPlain = false;
-        // Here the picture goes, in place of a text.
+        // The place of the picture.
         bool isPicture = false;
     };
 

@@ -15,14 +15,14 @@ Eyes::Eyes(const QString& projector, const llama_model* model, int threads, bool
     params.use_gpu = onGraphicsProcessor;
     params.print_timings = false;
     params.warmup = false;
-    // The runtime asks of each step whether it should tell when that is done, and then whether to go on.
+    // The runtime calls this twice for each step: whether to report when the step is done, and then whether to go on.
     params.cb_eval = [](ggml_tensor* step, bool isAhead, void* eyes) {
         if (isAhead) return step->op == GGML_OP_MUL_MAT;
         return !static_cast<Eyes*>(eyes)->m_stop->stop_requested();
     };
     params.cb_eval_user_data = this;
-    // Some models see a picture only as a whole, so that it must fit into what they read at once. For the others more
-    // would take minutes on a computer without a graphics processor.
+    // Some models see a picture only as a whole, so it must fit into one batch. For the others, more would take minutes
+    // on a computer without a graphics processor.
     params.image_max_tokens = SharedMemory::batchSize;
     m_context.reset(mtmd_init_from_file(QFile::encodeName(projector).constData(), model, params));
     if (!m_context) throw RuntimeLog::failure("The model's part for pictures could not be loaded.");

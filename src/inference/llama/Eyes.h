@@ -1,4 +1,4 @@
-// Turns pictures into what a model can read, with the part that came with it for this.
+// Turns pictures into what a model can read, using the model's own part for pictures.
 #pragma once
 
 #include <QString>
@@ -18,16 +18,16 @@ public:
 
     // The picture in pieces, which the model reads one after the other. Throws an Error when the file is no picture.
     mtmd::input_chunks_ptr open(const QString& picture) const;
-    // Has the model read a piece, which takes a while. Gives 0 when all went well, and moves `position` on.
+    // Has the model read a piece, which takes a while. Returns 0 on success and advances `position`.
     int read(const mtmd_input_chunk* piece, llama_context* context, int sequence, llama_pos& position,
              const std::stop_token& stop);
 
-    // Frees nothing, as the device is gone.
+    // Gives up the memory without freeing it, as the device is gone.
     void leave() { m_context.release(); }
 
 private:
     mtmd::context_ptr m_context;
-    // Of the piece that is being read.
+    // The stop for the piece that is being read.
     const std::stop_token* m_stop = nullptr;
 };
 

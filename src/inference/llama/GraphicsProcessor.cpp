@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// For what the model reads and works with.
+// Memory needed besides the weights, for what the model reads and computes.
 static constexpr qint64 besideWeights = qint64(3) << 29;
 
 static const QString trying = "trying", tryingAgain = "trying again", trusted = "trusted",
@@ -17,7 +17,7 @@ static const QString trying = "trying", tryingAgain = "trying again", trusted = 
 
 static ggml_backend_dev_t findDevice() {
     static const auto device = []() -> ggml_backend_dev_t {
-        // Whoever names devices here gets software ones too.
+        // Naming a device makes software drivers visible, too.
         if (GraphicsProcessor::takesSoftware) {
             qputenv("GGML_VK_VISIBLE_DEVICES", "0");
         } else {
@@ -35,7 +35,7 @@ static ggml_backend_dev_t findDevice() {
 
 ggml_backend_dev_t GraphicsProcessor::deviceFor(qint64 bytes) {
     if (m_attempts.isEmpty() || m_isLost) return nullptr;
-    // Already the search for devices runs the drivers.
+    // Even the search for devices runs the drivers, which may end the program.
     static const QString search = "search for devices";
     if (stateOf(search) == tryingAgain) return nullptr;
     ggml_backend_dev_t device = nullptr;
@@ -44,18 +44,18 @@ ggml_backend_dev_t GraphicsProcessor::deviceFor(qint64 bytes) {
         device = findDevice();
         note(search, trusted);
     } catch (const Error& error) {
-        // On a full disk the processor still answers.
+        // On a full disk the attempt cannot be noted. Models then run on the main processor.
         OrvaneLog::model.warning("[Model] The graphics processor stays unused: " + error.description);
         return nullptr;
     }
     if (!device) return nullptr;
     size_t free = 0, total = 0;
     ggml_backend_dev_memory(device, &free, &total);
-    // All of the model or nothing: a part of it there makes it hardly faster.
+    // The whole model must fit: with only a part of it there, it is hardly faster.
     return qint64(free) >= bytes + besideWeights ? device : nullptr;
 }
 
-// What a model makes of a short prompt.
+// The first tokens of the model's reply to a short prompt.
 static std::vector<int> firstWords(LanguageModel& model) {
     auto cache = model.makeCache();
     cache->read(model.prompt({Message::user("Count from one to five.")}).tokens, {});
@@ -90,7 +90,7 @@ std::unique_ptr<LanguageModel> GraphicsProcessor::open(ggml_backend_dev_t device
         note(attempt, {});
         throw;
     } catch (const NoRoom&) {
-        // Another time there may be.
+        // There may be room another time.
         note(attempt, {});
         throw;
     } catch (const Error&) {

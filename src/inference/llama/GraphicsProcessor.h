@@ -1,5 +1,5 @@
-// The graphics processor, where there is one that can be trusted with a model. Its drivers are other people's, and may
-// write nonsense, fail, or end the program: what came of the first attempt is kept in a file. On the provider's worker.
+// The graphics processor, if it can be trusted with a model. Its driver may compute nonsense, fail, or end the program,
+// so a file keeps the result of the first attempt. On the provider's worker.
 #pragma once
 
 #include "inference/ModelRuntime.h"
@@ -12,26 +12,26 @@ namespace orvane {
 
 class GraphicsProcessor {
 public:
-    // `attempts` is that file; empty: models run on the processor alone.
+    // `attempts` is that file. Empty: models run on the main processor alone.
     explicit GraphicsProcessor(QString attempts) : m_attempts(std::move(attempts)) {}
 
-    // The device, when it has room for a model of so many bytes and did not fail before.
+    // The device, if it has room for a model of this size and did not fail before.
     ggml_backend_dev_t deviceFor(qint64 bytes);
-    // It failed while it worked. Until Orvane starts again, it is not asked any more.
+    // Call this when the device failed during work. It then stays unused until Orvane starts again.
     void giveUp() { m_isLost = true; }
 
     using Open = std::function<std::unique_ptr<LanguageModel>(ggml_backend_dev_t)>;
-    // A model on the device. `model` names it: the first time, it must write the same words there as on the processor.
-    // Throws an Error when it does not.
+    // Opens the model named `model` on the device. The first time, it must write the same words there as on the main
+    // processor; otherwise this throws an Error.
     std::unique_ptr<LanguageModel> open(ggml_backend_dev_t device, const QString& model, const Open& open);
 
-    // Drivers that compute on the processor pass for a device. Only tests want that.
+    // Accepts drivers that compute on the main processor. For tests only.
     static inline bool takesSoftware = false;
 
 private:
     QString stateOf(const QString& attempt) const;
-    // A mark that is left means that the program ended in the middle. Once that may have had another reason than the
-    // driver, so there is a second attempt.
+    // Notes an attempt before it starts. A note that is left means that the program ended during the attempt. The first
+    // time that may have had another cause, so there is a second attempt.
     void noteTrying(const QString& attempt) const;
     void note(const QString& attempt, const QString& state) const;
 

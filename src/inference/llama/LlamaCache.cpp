@@ -43,8 +43,8 @@ void LlamaCache::read(std::span<const int> tokens, const std::stop_token& stop, 
     while (!tokens.empty()) {
         throwIfStopped(stop);
         auto count = std::min<size_t>(SharedMemory::batchSize, tokens.size());
-        // What comes next is told of one batch alone, and the guess is judged by that. Where it is wrong, models with a
-        // running state read that batch again.
+        // Only the last batch gives logits, and these judge the guess, so it must hold the whole guess. Models with a
+        // running state read that batch again after a wrong guess, so it must be short for them.
         size_t known = tokens.size() - size_t(how.guessed);
         bool isLong = m_hasRunningState && how.guessed > 0 && known > mostReadAgain;
         if ((count < tokens.size() || isLong) && count >= known) count = known - 1;
@@ -60,7 +60,7 @@ void LlamaCache::read(std::span<const int> tokens, const std::stop_token& stop, 
         readBatch(tokens.first(count), isLast ? how.guessed + 1 : 0, stop);
         tokens = tokens.subspan(count);
         bool isParting = parting != partings.end() && *parting == int(m_tokens.size());
-        // Also on the way, so that a stop in a long prompt does not cost all that was read of it.
+        // Also mark places on the way, so that a stop in a long prompt does not lose everything read so far.
         if (isParting || (m_hasRunningState && !tokens.empty())) markHere(isParting);
     }
 }
@@ -104,7 +104,7 @@ int LlamaCache::cutTo(int count) {
 }
 
 void LlamaCache::goBackTo(int place) {
-    // What the model must still know to go on from there; it may have let go of that.
+    // The first token that the model must still know to continue from there. It may have forgotten it.
     int needed = std::max(0, place - std::max(m_window - 1, 1));
     if (place > 0 && llama_memory_seq_pos_min(m_shared->sequences(), m_sequence) > needed)
         place = restoreMark(place);
@@ -116,7 +116,7 @@ void LlamaCache::goBackTo(int place) {
 }
 
 void LlamaCache::markHere(bool isParting) {
-    // The first two partings are where other conversations begin, the last mark is where this one goes on.
+    // Other conversations branch off at the first two partings; this one continues from the last mark.
     if (m_marks.size() == 3 || (!m_marks.empty() && !m_marks.back().isParting)) dropLastMark();
     m_marks.push_back({int(m_tokens.size()), isParting, {}});
     fill(m_marks.back());
@@ -175,7 +175,7 @@ bool LlamaCache::readState(std::vector<int> tokens, QByteArrayView state) {
     m_tokens = std::move(tokens);
     m_position = int(m_tokens.size());
     if (m_hasRunningState || m_window > 0) markHere(true);
-    // The first guess then finds its memory there.
+    // Allocates the memory that the first guess needs.
     if (m_hasRunningState) fill(m_beforeGuess);
     return true;
 }

@@ -1,4 +1,4 @@
-// What a model of llama.cpp has read: one sequence in the memory that all its caches share.
+// The tokens that a model of llama.cpp has read: one sequence in the memory that all its caches share.
 #pragma once
 
 #include "inference/llama/Eyes.h"
@@ -12,7 +12,7 @@ public:
     LlamaCache(std::shared_ptr<SharedMemory> shared, const llama_model* model);
     ~LlamaCache() override;
 
-    // Some layers do not look back at all: they know what they have made of everything so far.
+    // Some layers do not look back at tokens: they keep one state that sums up everything so far.
     static bool hasRunningState(const llama_model* model);
 
     const std::vector<int>& tokens() const override { return m_tokens; }
@@ -26,21 +26,21 @@ public:
     void readPicture(Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop);
 
 private:
-    // What the model knew at one place, where it cannot go back by forgetting what came later.
+    // The model's state at one place, for models that cannot go back by forgetting what came later.
     struct Mark {
         int place;
         bool isParting;
         std::vector<uint8_t> state;
     };
 
-    // `wanted`: after so many of the tokens, the last ones, somebody asks what comes next.
+    // `wanted`: for how many of the last tokens logits are needed.
     void readBatch(std::span<const int> tokens, int wanted, const std::stop_token& stop);
     void markHere(bool isParting);
     void dropLastMark();
     void fill(Mark& mark);
-    // Or further, to a mark, when the model cannot go back there.
+    // Goes back further, to a mark, when the model cannot return to `place` itself.
     void goBackTo(int place);
-    // The last mark that is not behind `latest`; gives its place, or 0 when there is none.
+    // Restores the last mark that is not behind `latest`. Returns its place, or 0 when there is none.
     int restoreMark(int latest);
     bool restore(const Mark& mark);
 
@@ -51,12 +51,11 @@ private:
     const int m_window;
     const bool m_hasRunningState;
     std::vector<int> m_tokens;
-    // The same as the number of tokens, but for pictures.
+    // Equals the number of tokens unless a picture was read.
     llama_pos m_position = 0;
     std::vector<Mark> m_marks;
-    // Of one that was dropped, for the next: new memory of that size takes ten times as long.
+    // The memory of a dropped mark, for the next one: allocating it anew takes ten times as long.
     std::vector<uint8_t> m_spare;
-    // Where the last guess began.
     Mark m_beforeGuess{-1, false, {}};
 };
 

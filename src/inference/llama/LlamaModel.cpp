@@ -39,7 +39,7 @@ LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Op
 
 LlamaModel::~LlamaModel() {
     if (!m_device->isLost) return;
-    // To free anything on a device that is gone would end the program.
+    // Freeing anything on a lost device would end the program.
     m_model.release();
     if (m_eyes) m_eyes->leave();
 }
@@ -68,7 +68,7 @@ const std::vector<int>& LlamaModel::rememberedTokens(const ChatTemplate::Part& p
     return tokens;
 }
 
-// The tokenizer would see markers in plain text as well; cut in two, they are none.
+// The tokenizer would also recognise markers in plain text, so this cuts them in two.
 void LlamaModel::addPlainTokens(std::vector<int>& tokens, std::string_view text) const {
     size_t from = 0;
     for (size_t open = text.find('<'); open != text.npos; open = text.find('<', open + 1)) {

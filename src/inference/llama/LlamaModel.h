@@ -11,8 +11,7 @@ namespace orvane {
 
 class LlamaModel : public LanguageModel {
 public:
-    // `graphics`: where the model lies; nothing for one on the processor. Throws an Error when the model has no chat
-    // template.
+    // `graphics`: the model's device; null for the main processor. Throws an Error without a chat template.
     LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options,
                std::shared_ptr<GraphicsProcessor> graphics = {});
     ~LlamaModel() override;
@@ -28,7 +27,7 @@ public:
     ModelPrompt prompt(const std::vector<Message>& messages) override;
     std::unique_ptr<ModelCache> makeCache() override;
     bool isLost() const override { return m_device->isLost || m_device->isFull; }
-    // Takes the memory for what it will read, which its first cache finds there. Throws NoRoom.
+    // Allocates the memory for the first cache ahead of time. Throws NoRoom.
     void reserve() { m_reserved = memory(); }
     bool forgetsAtWill() const override { return !LlamaCache::hasRunningState(m_model.get()); }
     double costOfGuess() const override;

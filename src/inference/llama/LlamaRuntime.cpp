@@ -39,7 +39,7 @@ std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Optio
             return !static_cast<const std::stop_token*>(stop)->stop_requested();
         };
         params.progress_callback_user_data = const_cast<std::stop_token*>(&stop);
-        // Nothing first means the processor alone.
+        // Null as the first entry means the main processor alone.
         ggml_backend_dev_t devices[] = {device, nullptr};
         params.devices = devices;
         llama_model_ptr model(
@@ -47,7 +47,7 @@ std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Optio
         if (!model) RuntimeLog::throwFailure("The model could not be loaded.", stop);
         auto loaded =
             std::make_unique<LlamaModel>(std::move(model), files, options, device ? m_graphics : nullptr);
-        // While there is still a choice.
+        // Fail now, while the model can still be loaded on the main processor.
         if (device) loaded->reserve();
         return loaded;
     };

@@ -1,4 +1,4 @@
-// The model runtime that llama.cpp provides. This folder alone includes its headers.
+// The model runtime that llama.cpp provides. Only this folder includes its headers.
 #pragma once
 
 #include "inference/ModelRuntime.h"
@@ -9,8 +9,7 @@ class GraphicsProcessor;
 
 class LlamaRuntime : public ModelRuntime {
 public:
-    // `graphicsAttempts`: where it is kept whether the graphics processor can be trusted. Without a file, models run on
-    // the processor alone.
+    // `graphicsAttempts`: the file that keeps whether the graphics processor can be trusted. Empty: it is not used.
     explicit LlamaRuntime(const QString& graphicsAttempts = {});
     // An Error with the runtime's own words when the files are no model that it can run.
     std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,

@@ -1,5 +1,4 @@
-// What llama.cpp and whisper.cpp write while they work: to our own log, and kept for the moment in which something
-// fails, as they say why nowhere else.
+// Sends the messages of llama.cpp and whisper.cpp to our log, and keeps the last one: only it tells why a call failed.
 #pragma once
 
 #include "base/Task.h"
@@ -10,7 +9,7 @@ void listen();
 
 // An Error with what we wanted to do, and the runtime's last words.
 Error failure(const QString& what);
-// The same for work that a stop may have ended: then it is Cancelled.
+// Throws such an Error, or Cancelled when the work was stopped.
 [[noreturn]] void throwFailure(const QString& what, const std::stop_token& stop);
 
 } // namespace orvane::RuntimeLog

@@ -13,12 +13,12 @@ static Function processorFunction(const char* name) {
 
 static ggml_threadpool* startThreads(int count) {
     auto params = ggml_threadpool_params_default(count);
-    // Awake just long enough for the next token to be chosen.
+    // Threads stay awake just long enough for the next token to be chosen.
     params.poll = 1;
     return processorFunction<decltype(&ggml_threadpool_new)>("ggml_threadpool_new")(&params);
 }
 
-// On these the form of a cache's state depends.
+// The format of a cache's state depends on these.
 static llama_context_params cacheParams() {
     auto params = llama_context_default_params();
     params.kv_unified = true;
@@ -58,12 +58,12 @@ SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options, st
 
 SharedMemory::~SharedMemory() {
     llama_batch_free(batch);
-    // To free it would throw once more, and end the program.
+    // Freeing it would throw again and end the program.
     if (device->isLost) context.release();
 }
 
 void SharedMemory::noteTime(int tokens, Duration time) {
-    // A graphics processor still reads.
+    // A graphics processor is still reading, so the time says nothing.
     if (device->graphics) return;
     auto& quickest = tokens == 1 ? m_alone : m_guessed;
     if (quickest.tokens == 0 || time * quickest.tokens < quickest.time * tokens) quickest = {tokens, time};

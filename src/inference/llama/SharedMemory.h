@@ -1,5 +1,5 @@
-// Where a model keeps what it has read, and the threads with which it reads. Each cache is one sequence of tokens in
-// it. Made with a model's first cache and gone with the last, as it is large.
+// The memory for all that a model has read, and the threads with which it reads. Each cache is one sequence of tokens
+// in it. It is large, so it is created with the model's first cache and freed with the last.
 #pragma once
 
 #include "inference/llama/GraphicsProcessor.h"
@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// On the device of the model is no room for what it reads.
+// The model's device has no room for what the model reads.
 class NoRoom : public Error {
 public:
     explicit NoRoom(const Error& why) : Error(why) {}
@@ -19,14 +19,14 @@ struct SharedMemory {
     // Tokens that are read at once. More make long prompts no faster, and cost memory.
     static constexpr int batchSize = 512;
 
-    // Where the model lies.
+    // The device that holds the model.
     struct Device {
         explicit Device(std::shared_ptr<GraphicsProcessor> graphics) : graphics(std::move(graphics)) {}
-        // Nothing for the processor.
+        // Null for the main processor.
         const std::shared_ptr<GraphicsProcessor> graphics;
-        // It failed, and all that lies there is gone.
+        // The device failed and lost everything on it.
         std::atomic<bool> isLost = false;
-        // It works, but the model must go elsewhere.
+        // The device works but has too little room for the model.
         bool isFull = false;
     };
 
@@ -35,10 +35,10 @@ struct SharedMemory {
     SharedMemory(const SharedMemory&) = delete;
     ~SharedMemory();
 
-    // In which form states are written.
+    // Identifies the format of saved states.
     static QByteArray stateKind();
 
-    // Has the model read something, and gives the runtime's result: 0 when all went well. A stop ends it in the middle.
+    // Has the model read something and returns the runtime's result: 0 on success. A stop ends it in the middle.
     template <class Read>
     int read(const std::stop_token& stopped, Read read) {
         stop = &stopped;
@@ -46,7 +46,7 @@ struct SharedMemory {
         stop = nullptr;
         return result;
     }
-    // For everything that may have to wait for the device, which fails by throwing whatever its driver throws.
+    // Wraps everything that may wait for the device: a device that fails throws whatever its driver throws.
     template <class Work>
     auto call(Work work) const {
         try {
@@ -57,26 +57,26 @@ struct SharedMemory {
     }
     llama_memory_t sequences() const { return llama_get_memory(context.get()); }
 
-    // As of LanguageModel. Nothing before there was a guess, or where others do the work.
+    // As in LanguageModel. Nothing before the first guess, or on a graphics processor.
     std::optional<double> costOfGuess() const;
-    // A token that was read alone, or several of which each was judged.
+    // Notes the time for one token alone, or for a token together with a guess.
     void noteTime(int tokens, Duration time);
 
     [[noreturn]] void throwLost(const std::exception& error) const;
 
     const std::shared_ptr<Device> device;
-    // They stay, in place of new ones for each token.
+    // Kept, so that the runtime does not start new threads for each token.
     std::unique_ptr<ggml_threadpool, void (*)(ggml_threadpool*)> threads;
     llama_context_ptr context;
     // For the tokens of one reading.
     llama_batch batch{};
-    // Which sequences belong to a cache.
+    // The sequences that belong to a cache.
     bool taken[maxCaches] = {};
-    // Of what the model does now.
+    // The stop for the model's current work.
     const std::stop_token* stop = nullptr;
 
 private:
-    // The quickest so far: other programs only make it longer.
+    // The fastest so far: other programs can only slow it down.
     struct {
         int tokens = 0;
         Duration time{0};

@@ -19,8 +19,7 @@ struct FreeModel {
 };
 using ModelPointer = std::unique_ptr<whisper_context, FreeModel>;
 
-// Whether the file ends where its parts do. The runtime takes what it asked for as read, and works on with whatever it
-// then has.
+// Whether the file is complete. The runtime does not check that and works on with whatever is in its memory.
 bool isWhole(QFile& file) {
     auto number = [&] {
         int32_t number = 0;
@@ -62,14 +61,14 @@ struct ModelFile {
         auto count = static_cast<ModelFile*>(self)->file.read(static_cast<char*>(output), qint64(size));
         return count > 0 ? size_t(count) : 0;
     }
-    // Asked before each tensor: a load that was stopped ends there, as one of an incomplete file.
+    // Asked before each tensor: a stop ends the load as if the file were incomplete.
     static bool isAtEnd(void* self) {
         auto& from = *static_cast<ModelFile*>(self);
         return from.file.atEnd() || from.stop.stop_requested();
     }
 };
 
-// Of "Stop. Stop. Stop. Stop. St", which had to be cut off, only "Stop." was said.
+// Reduces "Stop. Stop. Stop. Stop. St", which was cut off, to "Stop."
 QString withoutRepetition(const QString& text) {
     auto words = text.simplified().split(' ');
     words.removeLast();
@@ -81,7 +80,7 @@ QString withoutRepetition(const QString& text) {
     return text;
 }
 
-// Looks at each word before the model chooses it.
+// Adjusts the scores before the model chooses each word.
 struct Chooser {
     std::vector<std::string> answers;
     // "Stop. Stop. Stop. Stop. …": a model that was told to expect a word can say it without end.
@@ -123,7 +122,7 @@ private:
             return heard.size() > rest.size() + 1 && heard.starts_with(rest.substr(0, rest.size() - 1));
         });
         if (rests.empty()) return;
-        // Ten times as likely as when nothing was asked.
+        // Makes the expected answers ten times as likely.
         constexpr float asked = 2.3f;
         for (whisper_token token = 0; token < whisper_token_eot(model); ++token) {
             std::string_view part = whisper_token_to_str(model, token);
@@ -165,7 +164,7 @@ public:
         if (options.isQuick) params.audio_ctx = viewOf(samples);
         // Models can repeat a word for half a minute's worth of text. Nobody speaks faster than this.
         params.max_tokens = 16 + 16 * int(samples.size() / samplesPerSecond);
-        // One look is enough for what it sees at a time.
+        // Sound that fits into what the model sees at a time needs only one pass.
         constexpr int seenAtOnce = 29 * samplesPerSecond;
         params.single_segment = int(samples.size()) <= seenAtOnce;
         params.abort_callback = [](void* stop) {
@@ -182,8 +181,8 @@ public:
     }
 
 private:
-    // How much of its half a minute the model looks at, in fiftieths of a second: in steps of five seconds, and no less than
-    // ten, below which it invents words.
+    // How much of its half a minute the model looks at, in fiftieths of a second. Takes steps of five seconds, and at
+    // least ten: with less, the model invents words.
     int viewOf(const Samples& samples) const {
         constexpr int least = 512, step = 256;
         int needed = int(samples.size() / (samplesPerSecond / 50)) + step / 4;
@@ -208,8 +207,8 @@ private:
         return heard;
     }
 
-    // Before the first word the model tells the language, or that nobody speaks. It has looked at the sound already, so that
-    // this takes no more than a word.
+    // Reads the language, and whether nobody speaks, off the scores before the first word. The model has looked at the
+    // sound already, so this takes no longer than a word.
     void judgeSound(Heard& heard, int threads) {
         auto* model = m_model.get();
         auto start = whisper_token_sot(model);
@@ -227,7 +226,7 @@ private:
         heard.noSpeechProbability = 1 / all;
     }
 
-    // Of the words alone, not of the marks between them.
+    // Counts only words, not the marks between them.
     float averageLogProbability(int part) const {
         auto* model = m_model.get();
         float sum = 0;
