@@ -66,8 +66,8 @@ Task<ModelFiles> GatedHubDownloader::downloadNow(Request request, std::stop_toke
     co_return m_manifest.files(snapshot->folder, id);
 }
 
-// A file that is not what its name in the cache says is of no use to anybody. Without it the model counts as missing, and
-// the next download fetches it anew.
+// Sets a file aside when its contents do not match the digest in its cache name: no program can use it. The model then
+// counts as missing, and the next download fetches the file anew.
 void GatedHubDownloader::setAside(const QString& folder, const VerificationError& error) {
     auto contents = QFileInfo(folder + "/" + error.file).canonicalFilePath();
     auto digest = HubCache::digestOf(QFileInfo(contents).fileName());
@@ -119,7 +119,7 @@ Task<HubClient::Listing> GatedHubDownloader::listed(Request request, QString rev
     std::rethrow_exception(difference);
 }
 
-// The files that the model needs, of those that the hub has. Throws when one is missing or has another digest.
+// The hub's files that the model needs. Throws when one is missing or has another digest.
 std::vector<HubClient::File> GatedHubDownloader::wanted(const std::vector<HubClient::File>& files,
                                                         const Request& request) const {
     std::vector<HubClient::File> wanted;

@@ -1,5 +1,4 @@
-// How model files reach the disk: from the hub's cache where they are there already, else over the network if
-// the gate allows it, and never unverified. Main thread.
+// Gets a model's files from the hub's cache or, if the gate allows it, the network. Always verifies them. Main thread.
 //
 //     GatedHubDownloader::Request request{.id = catalogue.text(), .progress = show};
 //     ModelFiles files = co_await downloader.download(request, stop);
@@ -19,7 +18,7 @@ class GatedHubDownloader {
 public:
     struct Request {
         QString id;
-        // Absent or "main": the manifest's.
+        // Absent or "main": the revision in the manifest.
         std::optional<QString> revision;
         // File names with "*", for models that the manifest does not know; empty for every file.
         std::vector<QString> matching;
@@ -37,18 +36,17 @@ public:
 
     // The verified files. Sealing the assistant ends a running download with an AirGapError.
     Task<ModelFiles> download(Request request, std::stop_token stop = {});
-    // Whether the whole model is on the disk, as far as is known: it is hashed when it is loaded, and what fails that check
-    // is missing from then on. Reads names only.
+    // Whether the whole model is on the disk. Reads names only: files are hashed when the model is loaded, and a file
+    // that fails the check counts as missing from then on.
     bool isCached(const QString& id) const;
-    // What an earlier attempt has left of it, with which the next one goes on.
+    // How much an earlier attempt has left on the disk. The next one resumes from there.
     qint64 begunBytes(const QString& id) const;
-    // The model writes nonsense: its files are hashed again before it is next loaded.
+    // Call this when the model writes nonsense: its files are then hashed again before the next load.
     void distrust(const QString& id);
 
     bool isDownloading() const { return !m_running.empty(); }
     // Stops every running download, and returns when none writes any more.
     Task<> stopDownloads();
-    // Stops that of one model, which nobody waits for any longer.
     void stopDownload(const QString& id);
 
     const HubCache& cache() const { return m_hub.cache(); }
@@ -59,9 +57,9 @@ private:
     // Over the network; nothing when the gate refuses.
     Task<std::optional<HubClient::Snapshot>> fetch(Request request, QString revision, QString purpose,
                                                    std::stop_token stop);
-    // What the hub has of it. When another version stands at the revision by now, the last one with our files.
+    // The model's files on the hub. If the revision now holds another version, the last commit that has our files.
     Task<HubClient::Listing> listed(Request request, QString revision, std::stop_token stop);
-    // The same in the cache, which other programs refresh.
+    // The same for the cache, which other programs update.
     std::optional<QString> folderOf(const QString& id, const QString& revision) const;
     bool isWhole(const QString& folder, const QString& id) const {
         return m_manifest.isComplete(folder, id) && !m_manifest.holdsOthers(folder, id);

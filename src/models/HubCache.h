@@ -25,7 +25,6 @@ struct HubCache {
     // The names of all files below a folder, in order.
     static std::vector<QString> filesIn(const QString& folder);
 
-    // Those that have a folder here.
     std::vector<QString> repositories() const;
     QString repositoryFolder(const QString& repository) const;
     // The snapshot of a commit, or of what a name such as "main" stood for when it was last fetched.

@@ -25,7 +25,7 @@ static QUrl below(const QUrl& endpoint, const QString& path) {
     return url;
 }
 
-// Null where the hub knows no such thing.
+// Null when the hub does not know the path.
 Task<JsonValue> HubClient::ask(QString path, QString query, std::stop_token stop) {
     QUrl url = below(m_endpoint, "/api/models/" + path);
     url.setQuery(query);
@@ -55,7 +55,7 @@ Task<std::vector<QString>> HubClient::commits(QString repository, QString revisi
 }
 
 Task<HubClient::Listing> HubClient::list(QString repository, QString revision, std::stop_token stop) {
-    // With "blobs" the hub also tells sizes and digests.
+    // With "blobs" the hub also sends sizes and digests.
     auto answer = co_await ask(repository + "/revision/" + revision, "blobs=true", stop);
     if (answer.isNull())
         throw Error("models", 404, "The hub has no repository " + repository + " at " + revision + ".");
@@ -88,13 +88,13 @@ Task<HubClient::Snapshot> HubClient::fetch(Listing listing,
     for (const auto& file : listing.files) {
         const auto blob = "blobs/" + file.blob;
         if (!QFileInfo::exists(repository + "/" + blob)) {
-            // What lay there before is somebody else's, and stays so.
+            // A partial file that was there before belongs to another program.
             bool isNew = own.holds(blob)
                          || !QFileInfo::exists(ResumableDownloader::incompletePath(repository + "/" + blob));
             auto note = [&] {
                 if (isNew) own.add(blob, listing.model);
             };
-            // At once, as the computer may be switched off on the way.
+            // Note the file at once, as the computer may be switched off during the download.
             auto report = [&](const DownloadProgress& part) {
                 note();
                 if (progress) progress({before + part.received, total, part.bytesPerSecond});
@@ -136,7 +136,7 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
     const auto repository = m_cache.repositoryFolder(listing.repository);
     const auto destination = repository + "/blobs/" + file.blob;
 
-    // Other programs fetch into this cache too, and keep off each other's files with these locks.
+    // Other programs fetch into this cache too. These locks keep them off each other's files.
     const auto lockPath =
         m_cache.root + "/.locks/" + QFileInfo(repository).fileName() + "/" + file.blob + ".lock";
     Files::makeFolder(QFileInfo(lockPath).absolutePath());
@@ -144,7 +144,7 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
     while (lock.fd >= 0 && ::flock(lock.fd, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         co_await m_clock.sleep(1s, stop);
     }
-    // Its successor needs the room.
+    // The new file needs the space.
     Files::removeSetAside(destination);
 
     ResumableDownloader::Request request{
@@ -167,8 +167,7 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
             broken = std::current_exception();
         }
         fruitless = arrived() > before ? 0 : fruitless + 1;
-        // Who is offline is told soon. Where something came already, the computer may have slept and need a minute until
-        // it has its network again.
+        // Report soon that the computer is offline. After some data, it may only have slept and need a minute.
         if (fruitless == (arrived() > atFirst ? 6 : 3)) std::rethrow_exception(broken);
         co_await m_clock.sleep(1s * (1 << fruitless), stop);
     }

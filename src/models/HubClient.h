@@ -1,5 +1,5 @@
-// Fetches files of repositories on the hub into its cache, and resumes what broke off. Asks nobody for leave:
-// callers go through GatedHubDownloader. Main thread.
+// Fetches files of repositories on the hub into its cache and resumes broken downloads. It does not ask the network
+// gate, so callers go through GatedHubDownloader. Main thread.
 #pragma once
 
 #include "base/JsonValue.h"
@@ -21,16 +21,16 @@ public:
     // A repository as it is at one commit.
     struct Listing {
         QString repository;
-        // What was asked for: "main", or the commit itself.
+        // The revision asked for: "main", or the commit itself.
         QString revision;
         QString commit;
         std::vector<File> files;
-        // For which of our models they are fetched.
+        // The model of ours that needs the files.
         QString model = {};
     };
     struct Snapshot {
         QString folder;
-        // SHA-256 by name, of those files that were fetched now.
+        // SHA-256 by name, of the files that were fetched this time.
         std::map<QString, QString> hashed;
     };
 
@@ -41,12 +41,11 @@ public:
 
     const HubCache& cache() const { return m_cache; }
 
-    // Files with names that would lead out of the cache are left out.
+    // Leaves out files whose names would lead out of the cache.
     Task<Listing> list(QString repository, QString revision, std::stop_token stop = {});
     // The commits that led to a revision, the newest first; at most some hundred.
     Task<std::vector<QString>> commits(QString repository, QString revision, std::stop_token stop = {});
-    // Fetches those of the listing's files that the cache lacks. Goes on after a broken connection as long as
-    // each attempt brings something.
+    // Fetches the listing's files that the cache lacks. Retries as long as the attempts bring data.
     Task<Snapshot> fetch(Listing listing, std::function<void(const DownloadProgress&)> progress,
                          std::stop_token stop = {});
 

@@ -91,7 +91,7 @@ bool ModelCatalogue::handlesVision(const QString& id) {
     return id.contains("gemma-4") || id.contains("gemma4");
 }
 
-// With the model that sees for it, where it needs one.
+// Includes the separate picture model, if the text model needs one.
 static double wholeSize(const Choice& choice) {
     return choice.gigabytes
            + (ModelCatalogue::handlesVision(choice.id) ? 0 : ModelCatalogue::separateVision().gigabytes);
@@ -126,7 +126,7 @@ Choice ModelCatalogue::defaultText(double physicalGiB, double availableGiB) {
     return compactText();
 }
 
-// For who prefers a light one.
+// The automatic choice for a person who prefers a light model.
 static const Choice& lightAutomatic(double physicalGiB) {
     bool isSmall = ModelCatalogue::hardwareTier(physicalGiB) == ModelCatalogue::HardwareTier::light;
     return isSmall ? ModelCatalogue::lightText() : ModelCatalogue::compactText();
@@ -164,7 +164,7 @@ Choice ModelCatalogue::resolveAutomatic(bool persist) const {
     auto kept = keptAutomatic(physical);
     if (m_settings.boolean(preferLightSetting).value_or(false)) {
         const auto& preferred = lightAutomatic(physical);
-        // Something smaller was kept because memory ran short.
+        // A smaller model was kept because memory ran short.
         return kept && kept->gigabytes < preferred.gigabytes ? *kept : preferred;
     }
     if (m_settings.boolean(preferStrongestSetting).value_or(false)) {

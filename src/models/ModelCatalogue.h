@@ -1,5 +1,4 @@
-// The language models that Orvane can run, and which of them fits this computer. Memory is counted in GiB and
-// compared with the download sizes as they stand.
+// The language models that Orvane can run, and which fit this computer. Counts a gigabyte of download as a GiB.
 //
 //     QString model = catalogue.text();                  // the person's choice, else the automatic one
 //     if (catalogue.hardwareTier() == HardwareTier::light) …
@@ -23,13 +22,13 @@ public:
             int vietnamese, emails;
             bool operator==(const Score&) const = default;
         };
-        // Nothing where nobody measured it.
+        // Nothing when it was not measured.
         std::optional<Score> score;
         bool operator==(const Choice&) const = default;
     };
     enum class HardwareTier { light, standard, strong };
 
-    // What the person wishes for: one model by its id, or what to prefer when Orvane chooses.
+    // The person's wish: one model by its id, or the preference when Orvane chooses.
     static constexpr auto chosenSetting = "orvane.model.chosen",
                           preferLightSetting = "orvane.model.preferLight",
                           preferStrongestSetting = "orvane.model.preferStrongest";
@@ -38,26 +37,22 @@ public:
     static const Choice& moeText();
     static const Choice& lightText();
     static const Choice& separateVision();
-    // What a person may choose.
     static const std::vector<Choice>& selectable();
 
     ModelCatalogue(Settings& settings, const Memory& memory) : m_settings(settings), m_memory(memory) {}
 
-    // The text model in use. Stores an automatic choice, so that it does not change with the memory that happens
-    // to be free. Main thread.
+    // The text model in use. Stores an automatic choice, so that it does not change with free memory. Main thread.
     Choice defaultText() const { return resolveAutomatic(true); }
     QString text() const { return defaultText().id; }
     // Reads pictures for a text model that cannot.
     QString vision() const { return separateVision().id; }
-    // The same, and stores the automatic choice only when asked to.
+    // Like `defaultText`, but stores the automatic choice only when asked to.
     Choice resolveAutomatic(bool persist) const;
-    // Whether it makes a difference on this computer that the person prefers the strongest or a light model.
+    // Whether preferring a light or the strongest model changes the choice on this computer.
     bool preferencesMatter() const;
 
-    // After critical memory pressure: one model smaller, unless the person chose one. Nothing when there is
-    // none.
+    // After critical memory pressure: the next smaller model, unless the person chose one. Nothing when there is none.
     std::optional<Choice> downgradeAutomaticIfNeeded() const;
-    // The next automatic choice is made afresh.
     void clearResolvedAutomatic() const;
 
     double physicalGiB() const;
@@ -66,9 +61,9 @@ public:
     HardwareTier hardwareTier() const { return hardwareTier(physicalGiB()); }
     std::vector<Choice> offered() const { return offered(physicalGiB()); }
 
-    // As people know it: "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
+    // "mlx-community/Qwen3.5-4B" becomes "Qwen3.5-4B".
     static QString name(const QString& id);
-    // The rules by themselves.
+    // The rules for any computer.
     static HardwareTier hardwareTier(double physicalGiB);
     static bool handlesVision(const QString& id);
     static bool fits(const Choice& choice, double physicalGiB);

@@ -84,13 +84,13 @@ std::optional<std::set<QString>> indexedShards(const QString& folder) {
     return shards;
 }
 
-// What was true of a file when it was last hashed.
+// A file's properties when it was last hashed.
 struct Stamp {
     qint64 size = 0;
     double modified = 0;
-    // The one that it must have.
+    // The digest that it must have.
     QString sha256;
-    // It had another one.
+    // It had another digest.
     bool isRefused = false;
 
     static Stamp of(const QFileInfo& file) {
@@ -208,7 +208,7 @@ ModelFiles ModelManifest::files(const QString& folder, const QString& id) const 
     }
     ModelFiles files{.folder = folder};
     for (const auto& name : names) {
-        // Speech models have a form of their own.
+        // Speech models have their own file format.
         if (!name.endsWith(".gguf") && !(name.startsWith("ggml-") && name.endsWith(".bin"))) continue;
         if (name.startsWith("mmproj")) {
             if (!files.projector) files.projector = folder + "/" + name;
@@ -250,7 +250,7 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
         }
         auto now = Stamp::of(file);
         auto stamp = stamps.find(name);
-        // Without a pinned digest the cache's own name for the file counts, and without that the first one seen.
+        // Without a pinned digest, the one in the file's cache name counts; without that, the first one seen.
         now.sha256 = known.sha256;
         if (now.sha256.isEmpty()) now.sha256 = HubCache::digestOf(file.fileName()).value_or("");
         if (now.sha256.isEmpty() && stamp != stamps.end()) now.sha256 = stamp->second.sha256;
@@ -283,7 +283,7 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
 void ModelManifest::distrust(const QString& folder) {
     auto stamps = readStamps(folder);
     if (stamps.empty()) return;
-    // No file is so small.
+    // No file has this size, so all are hashed again.
     for (auto& [name, stamp] : stamps) stamp.size = -1;
     writeStamps(folder, stamps);
 }

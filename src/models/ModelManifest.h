@@ -1,5 +1,5 @@
-// Which files are a model: where they lie on the hub, and the digests that they must have. Weights are hashed
-// once; a stamp in their folder then vouches for them as long as size and time stay the same. Any thread.
+// The files of each model: where they are on the hub, and the digests that they must have. Weights are hashed once; a
+// stamp in their folder then vouches for them as long as size and time stay the same. Any thread.
 //
 //     manifest.verify(folder, "mlx-community/Qwen3.5-4B-MLX-4bit");      // throws a VerificationError
 #pragma once
@@ -18,9 +18,9 @@ struct ModelFiles {
     QString folder;
     // The file of the weights; empty when there is none.
     QString weights;
-    // What lets the model read pictures, when it has that.
+    // The file that lets the model read pictures, if there is one.
     std::optional<QString> projector;
-    // Of the weights, once they were verified.
+    // Known once the weights were verified.
     QString weightsSha256 = {};
     bool operator==(const ModelFiles&) const = default;
 };
@@ -28,25 +28,25 @@ struct ModelFiles {
 class ModelManifest {
 public:
     struct File {
-        // May hold one "*": then it is the first of the repository's names that fits.
+        // May hold one "*": it then stands for the first matching name in the repository.
         QString name;
         // Empty when none is known: the first one seen is the reference.
         QString sha256;
-        // All that some makers publish. What is seen first must have it.
+        // Some makers publish only this digest. The first file seen must have it.
         QString sha1 = {};
         bool operator==(const File&) const = default;
     };
     struct Entry {
-        // As in the catalogue.
+        // The id in the catalogue.
         QString id;
-        // Where the files lie that our runtime reads.
+        // The repository whose files our runtime can read.
         QString repository;
         QString revision;
         std::vector<File> files;
         bool operator==(const Entry&) const = default;
     };
 
-    // In the folder of a model, what is known of its files.
+    // The file in a model's folder that keeps the digests of its files.
     static constexpr auto stampFile = ".orvane-shard-digests.json";
 
     explicit ModelManifest(std::vector<Entry> entries);
@@ -56,7 +56,7 @@ public:
     const Entry* entry(const QString& id) const;
     // "main" for a model without an entry.
     QString revision(const QString& id) const;
-    // What stands in for the model, and was never downloaded: a file of this computer, by its name.
+    // The repository "local/NAME" stands for a file of this computer that runs in place of the model.
     static constexpr auto ownFiles = "local/";
     QString triedFile(const QString& id) const;
     // The model's own id when it has no entry.
@@ -64,12 +64,12 @@ public:
 
     // Whether the folder holds what the model needs. Reads names only, no weights.
     bool isComplete(const QString& folder, const QString& id) const;
-    // Whether a file of the folder is known to be none of the model's: another version, as the cache names large files by
-    // their digests, or one that failed its check and was not changed since.
+    // Whether the folder holds a file that is known to be wrong: another version, as the digest in its cache name
+    // shows, or one that failed its check and has not changed since.
     bool holdsOthers(const QString& folder, const QString& id) const;
     ModelFiles files(const QString& folder, const QString& id) const;
-    // Slow on first sight of large files: on a worker. Throws at the first failure. `hashed` spares files
-    // that were hashed on their way to the disk: their digests by name.
+    // Slow when it first sees large files, so call it on a worker. Throws at the first failure. `hashed`: the digests,
+    // by name, of files that were already hashed during the download.
     void verify(const QString& folder, const QString& id, const std::map<QString, QString>& hashed = {},
                 const std::stop_token& stop = {}) const;
     // Has everything in the folder hashed again the next time.
@@ -85,7 +85,7 @@ public:
     VerificationError(Kind kind, const QString& model, const QString& file, const QString& expected = {},
                       const QString& actual = {});
     Kind kind;
-    // As the repository names it, and the digest that it should have.
+    // The file's name in the repository, and the digest that it should have.
     QString file, expected;
 };
 

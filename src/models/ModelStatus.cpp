@@ -87,7 +87,7 @@ void ModelStatus::ended(const Setup::Run* run) {
         m_setup = nullptr;
         m_state.update(noSetup);
         refreshSpeechStatus();
-        // Why it failed stays until the next try.
+        // A failure stays visible until the next attempt.
         if (state().phase.kind != Kind::failed) refreshFromDisk();
     }
     m_setupEnded.send();
@@ -97,7 +97,7 @@ void ModelStatus::stopSetup() {
     if (auto* run = std::exchange(m_setup, nullptr)) run->stop.request_stop();
 }
 
-// The rest
+// The status
 
 ModelStatus::ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
                          Clock& clock, std::function<bool()> speechModelsInstalled)
@@ -128,7 +128,7 @@ void ModelStatus::refreshSelection() {
         state.progress.reset();
         state.secondsLeft.reset();
     });
-    // Nobody wants the rest of it now. What has arrived stays, should they turn back.
+    // The person chose another model. What has arrived stays, in case they change their mind.
     if (before.phase.kind == Kind::downloading) m_downloader.stopDownload(before.modelId);
 }
 
@@ -153,7 +153,7 @@ void ModelStatus::loadingStarted() {
 }
 
 void ModelStatus::report(const DownloadProgress& progress, Part part) {
-    // A report that arrives when the model is ready is a late one.
+    // This report is late: the model is already in use.
     if (state().isDownloadPaused || state().phase.kind == Kind::ready) return;
     m_state.update([&](State& state) {
         state.lastErrorCategory.reset();
@@ -171,13 +171,13 @@ void ModelStatus::report(const DownloadProgress& progress, Part part) {
 // The speed is the average of the last five seconds, once there is half a second to measure.
 void ModelStatus::measure(State& state, Part part, double fraction, qint64 received) {
     auto all = m_gigabytes;
-    // What was thought to be there is fetched all the same.
+    // This part was thought to be on the disk, but is fetched all the same.
     if (all[size_t(part)] <= 0) all = {0, 0, 0}, all[size_t(part)] = 1;
     double before = std::accumulate(all.begin(), all.begin() + int(part), 0.0);
     double whole = std::accumulate(all.begin(), all.end(), 0.0);
     state.progress = (before + all[size_t(part)] * fraction) / whole;
 
-    // Another file counts from its own beginning.
+    // Each part counts its bytes from 0.
     if (std::exchange(m_part, part) != part) m_samples.clear();
     auto now = m_clock.steady();
     m_samples.push_back({now, *state.progress, received});
@@ -210,7 +210,7 @@ void ModelStatus::failed(const std::exception_ptr& error) {
     if (category != UserFacingError::Category::cancelled) {
         settle({.kind = Kind::failed, .message = describe(error)}, category);
     } else if (!state().isDownloadPaused) {
-        // Somebody stopped the load, which is no failure.
+        // A load that somebody stopped is no failure.
         settle(phaseOnDisk(state().modelId));
     }
 }

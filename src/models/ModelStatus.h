@@ -1,5 +1,5 @@
-// What the windows show of the models: on the disk, downloading, loading, ready or failed, and how long it
-// will still take. The provider and the set-up report to it. Main thread.
+// The state of the models as the windows show it: on the disk, downloading, loading, ready or failed, and the time
+// left. The provider and the set-up report to it. Main thread.
 //
 //     status.observe([](const ModelStatus::State& state) { show(state.phase); });
 #pragma once
@@ -18,22 +18,22 @@ public:
     struct Phase {
         enum class Kind { unknown, notDownloaded, downloaded, downloading, loading, ready, failed };
         Kind kind = Kind::unknown;
-        // Of a download: from 0 to 1, and in bytes where they are known.
+        // For a download: from 0 to 1, and in bytes where they are known.
         double fraction = 0;
         std::optional<qint64> received;
         std::optional<qint64> total;
-        // Of a failure, for `displayError`.
+        // For a failure; see `displayError`.
         QString message;
         bool operator==(const Phase&) const = default;
     };
     struct State {
         Phase phase;
         std::optional<double> bytesPerSecond;
-        // Of all that is being fetched, whatever comes after the other: from 0 to 1, and how long it will still take.
+        // For everything that is being fetched, one file after the other: from 0 to 1, and the time left.
         std::optional<double> progress, secondsLeft;
         QString modelId;
         double gigabytes = 0;
-        // The file that runs in its place, to be tried; empty as a rule.
+        // A file that runs in the model's place, as a trial; usually empty.
         QString triedFile;
         std::optional<UserFacingError::Category> lastErrorCategory;
         bool isDownloadPaused = false;
@@ -50,14 +50,13 @@ public:
             return speechDownloading || phase.kind == Phase::Kind::downloading
                    || (isDownloadPaused && progress);
         }
-        // As people know it.
+        // The name that people know.
         QString name() const { return triedFile.isEmpty() ? ModelCatalogue::name(modelId) : triedFile; }
-        // How far it is, whatever is being fetched.
         double fraction() const { return progress.value_or(phase.fraction); }
         bool operator==(const State&) const = default;
     };
-    // One run of the set-up, held by the coroutine that does the work; it ends when the last copy goes. Once
-    // another run has begun, or the person stopped this one, what it reports is dropped.
+    // One run of the set-up, held by the coroutine that does the work. It ends with its last copy. Its reports are
+    // ignored once another run has begun or the person has stopped this one.
     class Setup {
     public:
         // Requested when the person pauses or cancels.
@@ -84,7 +83,7 @@ public:
     }
     // The failure in that language; nothing when there is none.
     std::optional<QString> displayError(AppLanguage language) const;
-    // A picture was to be described, and the model for that is not on the disk.
+    // Sent when a picture should be described but the model for that is not on the disk.
     Signal<> pictureModelMissing;
 
     // The provider's reports of the text model.
@@ -101,15 +100,13 @@ public:
     void refreshFromDisk();
     void refreshSpeechStatus();
 
-    // A run that is still under way is stopped. `speechGigabytes`: what it will fetch for speech.
+    // Stops a run that is still under way. `speechGigabytes`: how much the new run will fetch for speech.
     Setup beginSetupOperation(L10n::Key stage, double speechGigabytes = 0);
-    // Both end when nothing is written any more. What was fetched stays after a pause, and goes after a
-    // cancel.
+    // Both end once nothing is written any more. A pause keeps what was fetched; a cancel deletes it.
     Task<> pauseActiveDownload();
     Task<> cancelActiveDownload();
     // The caller then starts the load again.
     void resumeActiveDownload();
-    // Deletes one of our models from the disk.
     Task<> remove(QString model);
 
 private:
@@ -137,10 +134,10 @@ private:
     Clock& m_clock;
     std::function<bool()> m_speechModelsInstalled;
     Observable<State> m_state;
-    // Of the last seconds, for the speed.
+    // From the last seconds, to measure the speed.
     std::deque<Sample> m_samples;
     Part m_part = Part::language;
-    // Of each part, as far as it was missing when the download began.
+    // How much of each part was missing when the download began.
     std::array<double, 3> m_gigabytes{0, 0, 1};
     // The run whose reports count, and how many still work.
     Setup::Run* m_setup = nullptr;

@@ -17,7 +17,7 @@ ModelStorage::ModelStorage(HubCache cache, OrvanePaths paths)
     if (m_cache.root.isEmpty()) throw Error("models", 0, "The models have no folder.");
 }
 
-// Of a file, or of all files below a folder. Links are not followed: a snapshot's files count once.
+// The size of a file, or of all files below a folder. Skips links, so that a snapshot's files count once.
 static qint64 sizeOf(const QString& path) {
     if (QFileInfo(path).isFile()) return QFileInfo(path).size();
     qint64 size = 0;

@@ -1,5 +1,5 @@
-// The models on the disk: how much room they take, and their removal. The hub's cache is shared with other programs: only
-// what Orvane has fetched itself is ever touched. Slow: on a worker.
+// Measures and removes the models on the disk. Other programs share the hub's cache, so only what Orvane itself has
+// fetched is ever touched. Slow: on a worker.
 #pragma once
 
 #include "foundation/OrvanePaths.h"
@@ -10,7 +10,7 @@ namespace orvane {
 class ModelStorage {
 public:
     struct CachedModel {
-        // Of one of our models, or the repository of what other programs fetched.
+        // The id of one of our models, or the repository that another program fetched.
         QString id;
         qint64 bytes = 0;
         bool isOurs = false;
@@ -30,9 +30,8 @@ public:
     // Removes one of our models; false when there is none of that id or it cannot be removed.
     bool remove(const QString& id) const;
     void removeAll() const;
-    // What our broken downloads left behind.
     void removeIncompleteDownloads() const;
-    // On the disk of the home folder; nothing when it does not tell.
+    // On the home folder's disk; nothing when unknown.
     std::optional<qint64> freeSpace() const;
 
 private:

@@ -20,7 +20,7 @@ namespace orvane {
 
 static const QString listName = ".orvane-files.json";
 
-// Of a link itself, and not of what it leads to.
+// For a link, the identity of the link and not of its target.
 OwnFiles::Identity OwnFiles::Identity::of(const QString& path) {
     struct statx file {};
     if (::statx(AT_FDCWD, QFile::encodeName(path), AT_SYMLINK_NOFOLLOW, STATX_INO | STATX_BTIME, &file) != 0)
@@ -99,7 +99,7 @@ bool OwnFiles::isLinked(const QString& blob) const {
 
 bool OwnFiles::remove(const QString& model) {
     bool isDone = true;
-    // Links last in the alphabet ("snapshots") are the first to go: what they led to is then free.
+    // Links ("snapshots") come last in the alphabet and go first: the files behind them are then free.
     for (auto entry = m_files.end(); entry != m_files.begin();) {
         --entry;
         auto& [path, file] = *entry;
@@ -139,11 +139,11 @@ void OwnFiles::write() const {
     try {
         Files::write(list, JsonValue(json).toJson());
     } catch (const Error&) {
-        // What is not on the list counts as somebody else's.
+        // A file that is not on the list counts as another program's.
     }
 }
 
-// Folders in which nothing is left. What is known of files that are gone goes with them.
+// Removes empty folders, and stamp files that are alone in their folder.
 void OwnFiles::tidy() const {
     std::vector<QString> folders{m_folder};
     QDirIterator below(m_folder, QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);

@@ -1,5 +1,5 @@
-// What Orvane itself has put into a repository of the hub's shared cache, and for which of its models. Other programs keep
-// their files in the same folders: those are never touched. Any thread.
+// The files that Orvane itself has put into a repository of the hub's shared cache, and the models that need them.
+// Files of other programs in the same folders are never touched. Any thread.
 //
 //     OwnFiles own(cache.repositoryFolder("owner/model"));
 //     own.add("blobs/90ce…", model);                       // once the file is there
@@ -21,19 +21,19 @@ public:
     bool holds(const QString& path) const;
     // A file or link that was made just now; its path is relative to the folder.
     void add(const QString& path, const QString& model);
-    // The same file, which is ours already, serves another model too.
+    // Another model needs a file that is already ours.
     void share(const QString& path, const QString& model);
 
-    // The models that have files here, and how much room those take. What two share counts for both.
+    // The models that have files here, and how much space these take. A shared file counts for each model.
     std::map<QString, qint64> models() const;
     qint64 bytes() const;
-    // Removes what no other model needs, and no other program has linked to. False when something could not be removed.
+    // Removes files that no other model needs and no other program has linked to. False when one could not be removed.
     bool remove(const QString& model);
-    // Removes what downloads that were broken off have left.
+    // Removes the leftovers of broken downloads.
     void removeIncomplete() const;
 
 private:
-    // Tells a file from one that somebody else has put in its place. The disk soon uses a number again.
+    // Shows whether another program has replaced a file. The inode alone does not, as the disk soon reuses it.
     struct Identity {
         qint64 inode = 0, born = 0;
         static Identity of(const QString& path);

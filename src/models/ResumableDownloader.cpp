@@ -16,22 +16,22 @@ namespace orvane {
 
 using Kind = ResumableDownloaderError::Kind;
 
-// A full disk is reported as the system itself would, so that people read the same sentence about it.
+// Reports a full disk as the system itself would, so that people read the same message.
 ResumableDownloaderError::ResumableDownloaderError(Kind kind, const QString& description)
     : Error(kind == Kind::insufficientDiskSpace ? "posix" : "download",
             kind == Kind::insufficientDiskSpace ? ENOSPC : int(kind), description),
       kind(kind) {}
 
-// What has arrived so far, with its digest. Touched by the worker while it writes, else by the main thread.
+// The data so far, with its digest. The worker uses it while it writes, otherwise the main thread.
 class ResumableDownloader::PartialFile {
 public:
-    // Goes on with the file as an earlier attempt left it.
+    // Continues the file that an earlier attempt left.
     PartialFile(const QString& path, const std::stop_token& stop) : m_file(path) {
         if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) || !m_digest->addRest(m_file, stop))
             fail();
     }
 
-    // Nothing is kept of an attempt that brought nothing.
+    // An attempt that brought no data leaves no file.
     ~PartialFile() {
         if (size() == 0) m_file.remove();
     }
@@ -47,7 +47,7 @@ public:
         if (m_file.write(bytes) != bytes.size()) fail();
         m_digest->add(bytes);
     }
-    // The digest of the whole file, which has reached the disk then.
+    // Makes sure that the file has reached the disk, and returns its digest.
     QString finish() {
         checkIsThere();
         if (::fsync(m_file.handle()) != 0) throw Error::fromErrno("Could not write " + m_file.fileName());
@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // Somebody may clear the folder meanwhile. The rest would be fetched for nothing.
+    // If the file is deleted meanwhile, the rest would be fetched for nothing.
     void checkIsThere() const {
         struct stat file {};
         if (::fstat(m_file.handle(), &file) == 0 && file.st_nlink == 0)
@@ -93,7 +93,7 @@ std::optional<QString> finishedBefore(const ResumableDownloader::Request& reques
     return digest && sameDigest(*digest, request.expectedSha256) ? digest : std::nullopt;
 }
 
-// Where the body goes on in the file, and how long the whole will be where the server tells.
+// Where the body belongs in the file, and the file's full length if the server tells it.
 struct Body {
     qint64 start = 0;
     std::optional<qint64> total;
@@ -167,7 +167,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
     }
     QNetworkRequest wanted(request.source);
     wanted.setTransferTimeout(60'000);
-    // The bytes as they lie on the server, so that a range means the same each time.
+    // No compression, so that a range means the same bytes each time.
     wanted.setRawHeader("Accept-Encoding", "identity");
     if (existing) wanted.setRawHeader("Range", "bytes=" + QByteArray::number(existing) + "-");
     HttpReply reply(m_network.get(wanted));
@@ -178,7 +178,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
     try {
         body = bodyOf(reply, existing);
     } catch (const ResumableDownloaderError&) {
-        // The next attempt begins at the beginning.
+        // The next attempt starts from the beginning.
         if (existing && reply.status() == 416) file->startAgain();
         throw;
     }
@@ -205,13 +205,13 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         auto bytes = reply->read(1 << 20);
         if (bytes.isEmpty() && reply->isFinished()) break;
         if (total && file->size() + bytes.size() > *total) {
-            // Whatever this is, it is not what was announced.
+            // This is not the file that was announced.
             file->startAgain();
             throw ResumableDownloaderError(
                 Kind::sizeMismatch,
                 QString("Size mismatch: more than the expected %1 bytes came.").arg(*total));
         }
-        // Without the stop token: once this function has ended, nobody writes to the file any more.
+        // Without the stop token: once this function has ended, nothing may write to the file any more.
         co_await m_disk.run([&] { file->add(bytes); });
         if (m_clock.steady() - reported >= 150ms) report();
     }

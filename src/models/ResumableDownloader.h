@@ -1,5 +1,5 @@
-// Fetches one large file over HTTP into its place, and goes on where an earlier attempt broke off: what has
-// arrived waits in "<destination>.incomplete". Main thread; files are written and hashed on a worker.
+// Fetches one large file over HTTP, and resumes where an earlier attempt broke off: partial files are called
+// "<destination>.incomplete". Main thread; files are written and hashed on a worker.
 //
 //     ResumableDownloader::Request request{.source = url, .destination = path, .expectedSha256 = digest};
 //     co_await downloader.download(request, stop);
@@ -36,7 +36,7 @@ public:
         std::optional<qint64> expectedSize;
         // Hexadecimal; empty when it is not known.
         QString expectedSha256;
-        // Must stay free on the disk beyond what the file takes.
+        // Space that must stay free on the disk besides the file.
         qint64 reserveHeadroomBytes = 0;
         std::function<void(const DownloadProgress&)> onProgress;
     };

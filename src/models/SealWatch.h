@@ -1,4 +1,4 @@
-// Ends a download as soon as the assistant is sealed: the gate only answers before it. Main thread.
+// Ends a download as soon as the assistant is sealed: the gate is asked only before the download. Main thread.
 //
 //     SealWatch watch(gate, clock, purpose, stop);
 //     try { co_await fetch(…, watch.token()); }
@@ -16,7 +16,7 @@ public:
     ~SealWatch() { m_download.request_stop(); }
     SealWatch(const SealWatch&) = delete;
 
-    // Stops with the one that was handed in, and when the gate closes.
+    // Stops when the given token does, and when the gate closes.
     std::stop_token token() const { return m_download.get_token(); }
     bool hasSealed() const { return *m_sealed; }
 
