@@ -1,5 +1,4 @@
-// What the client keeps about the running conversation: requests that wait while the kernel is busy, the
-// answer that is streaming in, and the last replies. Main thread.
+// The client's notes on the conversation: waiting requests, the streaming answer, the last replies. Main thread.
 #pragma once
 
 #include "request/RequestChannel.h"
@@ -22,11 +21,10 @@ public:
     bool canEnqueue() const { return m_waitingRequests.size() < 3; }
     // The request's place in the queue, from 1; nothing when the queue is full.
     std::optional<int> enqueue(QString text, RequestChannel channel);
-    // The reply to a question comes before what waits, and is never one too many.
+    // The reply to a question goes first, and is accepted even when the queue is full.
     void enqueueReply(QString text, RequestChannel channel) {
         m_waitingRequests.push_front({std::move(text), channel});
     }
-    // The request that waits longest.
     std::optional<QueuedRequest> dequeueNext();
     void clearQueue() { m_waitingRequests.clear(); }
     const std::deque<QueuedRequest>& waitingRequests() const { return m_waitingRequests; }

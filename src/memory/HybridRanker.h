@@ -1,4 +1,4 @@
-// Vectors as they are stored, how alike they are, and one ranking made of two.
+// Stores and compares vectors, and merges two rankings into one.
 #pragma once
 
 #include <QByteArray>
@@ -20,7 +20,7 @@ struct Ranked {
     qint64 id = 0;
     double score = 0;
 };
-// Reciprocal rank fusion: what is high in either list is high in the result, what is high in both comes
+// Reciprocal rank fusion: an id that is high in either list is high in the result; ids that are high in both come
 // first. A small k favours the first places of each list. Of equal scores the lexical one comes first.
 std::vector<Ranked> fuseRRF(const std::vector<qint64>& lexicalOrder, const std::vector<qint64>& semanticOrder,
                             double k = 60);

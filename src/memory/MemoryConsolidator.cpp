@@ -26,7 +26,7 @@ static const QString replySchema =
 
 namespace {
 
-// What the model wants done with one slot of the profile.
+// A change that the model wants to one slot of the profile.
 struct Operation {
     enum class Action { upsert, invalidate };
     Action action;
@@ -182,7 +182,7 @@ Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token s
     }
     auto turns = usable(batch);
     if (turns.empty()) {
-        // Turns that wait for their answer are read again; a full batch would stand in the way for ever.
+        // The turns may still get their answer, so read them again. Skip a full batch, or it would block the rest.
         if (!isFull) co_return Report();
         auto through = batch.back().id;
         co_await m_threads.markConsolidated(threadID, through);
@@ -200,7 +200,7 @@ Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token s
     throwIfStopped(stop);
     if (reply.isEmpty()) co_return Report();
 
-    // What the person deleted while the model was reading must not come back.
+    // Do not bring back what the person deleted while the model was reading.
     auto thread = co_await m_threads.thread(threadID);
     throwIfStopped(stop);
     if (!thread) co_return Report();

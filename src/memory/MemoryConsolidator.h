@@ -14,7 +14,7 @@ public:
         int upserted = 0;
         int invalidated = 0;
         bool episodeStored = false;
-        // Up to where the thread is distilled now; 0 when the model was not asked or gave nothing.
+        // The last message that is distilled now; 0 when the model was not asked or gave nothing.
         qint64 throughMessageID = 0;
         bool operator==(const ConsolidationReport&) const = default;
     };
@@ -24,14 +24,13 @@ public:
 
     ~MemoryConsolidator();
 
-    // Runs once the time has passed, if the kernel is idle then. Replaces a run that waits or works; the next
-    // one takes up the threads that it did not get to.
+    // Runs after the delay, if the kernel is idle then. Replaces an earlier run and takes over its unfinished threads.
     void scheduleAfterIdle(const QString& threadID, Duration delay);
     void cancelPending();
-    // One batch of turns. While another run works, nothing happens.
+    // Distils one batch of turns. Does nothing while another run works.
     Task<ConsolidationReport> consolidateNow(QString threadID, std::stop_token stop = {});
 
-    // Passwords, codes, keys: what must never be remembered. True for an empty text as well.
+    // True for passwords, codes and keys, which must never be remembered, and for an empty text.
     static bool isSensitiveOrTransient(const QString& text);
     static std::vector<Message> consolidationPrompt(const std::vector<ThreadStore::StoredMessage>& turns,
                                                     const std::vector<MemoryStore::Entry>& existingProfile);
@@ -45,7 +44,7 @@ private:
     InferenceProvider& m_provider;
     Clock& m_clock;
     std::function<bool()> m_isKernelIdle;
-    // Scheduled and not read yet, the last one at the end.
+    // Scheduled threads that were not read yet, latest last.
     std::vector<QString> m_waitingThreads;
     Subscription m_scheduled;
     std::stop_source m_scheduledStop;

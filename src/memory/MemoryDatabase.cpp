@@ -82,7 +82,7 @@ static void createTable(Database& database) {
             database.run(QString("ALTER TABLE memories ADD COLUMN %1 %2").arg(name, definition));
         }
     }
-    // The last holds all that recall by meaning reads, so that it need not visit the memories themselves.
+    // The last index holds everything that recall by meaning reads, so that it need not visit the table.
     database.runScript(R"(
         CREATE INDEX IF NOT EXISTS idx_memories_kind ON memories(kind);
         CREATE INDEX IF NOT EXISTS idx_memories_subject ON memories(subject);
@@ -91,7 +91,7 @@ static void createTable(Database& database) {
             WHERE embedding IS NOT NULL AND status = 'active';)");
 }
 
-// Version 2 searches texts without accents beside the written ones.
+// Since version 2, texts are also searched without accents.
 static void foldTexts(Database& database) {
     database.runScript(R"(
         DROP TRIGGER IF EXISTS memories_ai;
@@ -106,7 +106,7 @@ static void foldTexts(Database& database) {
 }
 
 static void createIndex(Database& database) {
-    // An update touches the index only where a text changes: recall marks what it finds as used, each time.
+    // Update the index only when a text changes: each recall updates the memories that it finds, to mark them as used.
     database.runScript(R"(
         CREATE VIRTUAL TABLE IF NOT EXISTS memories_fts USING fts5(
             content, subject, content_folded, subject_folded,
@@ -128,7 +128,7 @@ static void createIndex(Database& database) {
         END;)");
 }
 
-// Vectors of another source say nothing beside ours, so they are made anew.
+// Vectors of another source cannot be compared with ours, so compute them again.
 static void renewVectors(Database& database) {
     auto rows =
         database.query(QString("SELECT ") + entryColumns
@@ -142,7 +142,7 @@ static void renewVectors(Database& database) {
     }
 }
 
-// Talk about the tool-call format that was once taken for an answer.
+// Deletes text about the tool-call format that was once mistaken for an answer.
 static void deleteFormatLeaks(Database& database) {
     auto rows = database.query(R"(
         SELECT id, content FROM memories

@@ -1,5 +1,4 @@
-// The table of memories and its full-text index: how they come into being, and how they are kept small. On
-// the store's worker.
+// Creates the table of memories and its full-text index, and keeps them small. On the store's worker.
 #pragma once
 
 #include "base/Database.h"
@@ -10,11 +9,9 @@ namespace orvane::MemoryDatabase {
 // Creates what is missing, brings what an older version made up to date, and tidies.
 void prepare(Database& database, const QDateTime& now);
 
-// Deletes what nobody has used for long, and what is too much; never what the person pinned, nor the profile.
-// Gives the number of entries deleted.
+// Deletes entries that are too old or too many, but never pinned ones or the profile. Returns how many.
 int prune(Database& database, int maxAgeDays, int maxRows, const QDateTime& now);
-// Prunes with the usual limits, and deletes what was stored by mistake. Does not throw: a memory that is
-// larger than it need be still serves.
+// Prunes with the usual limits, and deletes what was stored by mistake. Never throws: too large a memory still works.
 void tidy(Database& database, const QDateTime& now);
 
 // The columns of `memories` that make an entry, "m" being the table.
@@ -24,9 +21,9 @@ inline constexpr auto entryColumns =
 MemoryStore::Entry entry(const DatabaseRows& row);
 std::vector<MemoryStore::Entry> entries(DatabaseRows rows);
 
-// What stands in the column "embedding_source" when a caller brought the vector.
+// The value of the column "embedding_source" when the caller gave the vector.
 inline constexpr auto givenVector = "given";
-// An empty one is NULL.
+// NULL for an empty vector.
 DatabaseValue storedVector(const std::vector<float>& vector);
 // The meaning of a memory. A short fact says little without its subject ("default browser": "Firefox"). An
 // episode's subject only says where it comes from.

@@ -15,7 +15,7 @@ namespace orvane::MemoryRecall {
 
 using Entry = MemoryStore::Entry;
 
-// The words to look for: at least two characters long, and not of the kind that every text has.
+// The words to search for, at least two characters long. `telling` leaves out stop words.
 struct SearchWords {
     std::vector<QString> all, telling;
 };
@@ -57,7 +57,7 @@ std::vector<QString> contentTerms(const QString& text) {
     return terms;
 }
 
-// Whether a memory holds enough of the words, or one that is rare by its looks.
+// Whether a memory holds enough of the words, or one that is distinctive: long, or with a digit.
 static bool covers(const QString& foldedMemory, const std::vector<QString>& terms, double minimum) {
     auto words = Text::words(foldedMemory);
     int found = 0;
@@ -71,28 +71,28 @@ static bool covers(const QString& foldedMemory, const std::vector<QString>& term
     return isDistinctive || found >= minimum * double(terms.size());
 }
 
-// The kinds of memory that may bear on the query, as an SQL condition.
+// The kinds of memory that may be relevant to the query, as an SQL condition.
 static QString ofWantedKind(const QString& query, const MemoryStore::Recall& options) {
     using Kind = MemoryStore::Kind;
     QStringList wanted;
     for (auto kind : {Kind::episode, Kind::fact, Kind::profile}) {
         if (options.kind.value_or(kind) != kind) continue;
-        // What was once said about it does not help to open Firefox.
+        // Old conversations do not help with a plain command such as "open Firefox".
         if (kind == Kind::episode && isPlainCommand(query)) continue;
         wanted.push_back('\'' + rawValue(kind) + '\'');
     }
-    // The plus keeps SQLite from its index of kinds, for which it would have to sort all memories.
+    // The plus keeps SQLite from using its index of kinds, since it would then have to sort all memories.
     return "+m.kind IN (" + wanted.join(", ") + ")";
 }
 
-// Both orders name ids, the best first. They read no more of a memory than they judge it by.
+// Both orders return ids, best first. They read only the columns that they need.
 static std::vector<qint64> lexicalOrder(Database& database, const QString& query,
                                         const MemoryStore::Recall& options, int most, const QDateTime& now) {
     auto match = searchTerms(query);
     if (match.isEmpty()) return {};
     Database::Values values{now, match};
-    // The smaller the better. What was used lately or often counts a little more. Only the first rows are read: a
-    // LIMIT, or their texts beside them, would have SQLite build a table for each search.
+    // Smaller is better. Recent and frequent use count a little. Only the first rows are read: with a LIMIT, or with
+    // the texts as further columns, SQLite would build a table for each search.
     auto rows = database.query(QString(R"(
         SELECT m.id,
                bm25(memories_fts, 2.0, 2.5, 1.0, 1.2)

@@ -1,5 +1,4 @@
-// Finds the memories that bear on a text: by its words, through the full-text index, and by its meaning. On
-// the store's worker.
+// Finds the memories that are relevant to a text, by its words and by its meaning. On the store's worker.
 #pragma once
 
 #include "memory/MemoryStore.h"
@@ -9,7 +8,7 @@ namespace orvane::MemoryRecall {
 std::vector<MemoryStore::Entry> recall(Database& database, const QString& query,
                                        const MemoryStore::Recall& options, const QDateTime& now);
 
-// What the full-text index is asked for: "cà" OR "ca" OR "phê" OR "phe".
+// The query for the full-text index: "cà" OR "ca" OR "phê" OR "phe".
 QString searchTerms(const QString& text);
 // The words that a memory should hold, without accents, each once.
 std::vector<QString> contentTerms(const QString& text);

@@ -119,7 +119,7 @@ Task<Entry> MemoryStore::remember(Memory memory) {
     });
 }
 
-// All that is filed under a key, the latest first.
+// All active facts under a key, latest first.
 static std::vector<Entry> activeProfile(Database& database, const QString& slotKey) {
     return MemoryDatabase::entries(database.query(QString(R"(
         SELECT %1 FROM memories m
@@ -248,7 +248,7 @@ Task<std::vector<Entry>> MemoryStore::episodes(int limit) {
 
 static int erase(Database& database, const QString& condition, const Database::Values& values = {}) {
     int erased = database.run("DELETE FROM memories WHERE " + condition, values);
-    // Until then the words can still be read in the index.
+    // The index keeps the deleted words until then.
     if (erased > 0) database.run("INSERT INTO memories_fts(memories_fts) VALUES('optimize')");
     return erased;
 }

@@ -1,5 +1,5 @@
-// What Orvane remembers about a person for months: short episodes of past requests, facts, and a profile, whose facts are
-// filed under keys ("preferred_language"). Found again by words and by meaning.
+// Orvane's memory of a person, for months: short episodes of past requests, facts, and a profile with facts under keys
+// ("preferred_language"). Finds them by words and by meaning.
 //
 //     auto memories = co_await memory.recall(request);
 //     co_await memory.upsertProfile({.content = "Firefox", .subject = "Default browser"});
@@ -44,7 +44,6 @@ public:
         bool operator==(const Entry&) const = default;
     };
 
-    // What is to be stored.
     struct Memory {
         QString content;
         QString subject;
@@ -62,8 +61,7 @@ public:
     struct Recall {
         int limit = 4;
         std::optional<Kind> kind;
-        // How near in meaning a memory must be that shares no word with the query. This finds 85 of 100
-        // paraphrases, and takes 5 of 100 texts that have nothing to do with it.
+        // The least similarity without a shared word. Finds 85 of 100 paraphrases, and 5 of 100 unrelated texts.
         double minSimilarity = 0.3;
         // The share of the query's words that a memory must hold; 0 takes every hit.
         double minTermCoverage = 0.2;
@@ -73,9 +71,9 @@ public:
 
     struct Upsert {
         Entry entry;
-        // False when it would change what the person pinned: that is `entry` then, and nothing was stored.
+        // False when this would change a fact that the person pinned: `entry` is that fact, and nothing was stored.
         bool stored = true;
-        // What the entry said before, if it said anything else.
+        // The entry's earlier text, if it was different.
         QString replaced{};
     };
 
@@ -83,33 +81,32 @@ public:
     MemoryStore(const QString& dataRoot, Clock& clock);
     ~MemoryStore();
 
-    // Throws when the database could not be opened; so does every other operation then.
+    // Throws when the database could not be opened. Every other operation then throws, too.
     Task<> opened();
 
     Task<Entry> remember(Memory memory);
-    // Beside the other facts under its key; only what the fact changes goes.
+    // Adds the fact to those under its key. Replaces only a fact that it changes.
     Task<Upsert> upsertProfile(Memory memory);
-    // True when something was given up. Of several facts under one key it is the one with this content.
+    // Gives up a fact; false when there is none. `content` selects one of several under the key.
     Task<bool> invalidateProfile(QString slotKey, QString content = {});
-    // The person's own edit; false when nothing was changed.
+    // The person's own edit. False when nothing was changed.
     Task<bool> updateEntry(qint64 id, QString content, std::optional<ProfileCategory> category = {},
                            std::optional<bool> pinned = {});
-    // Nothing else of the entry changes.
     Task<bool> setPinned(qint64 id, bool pinned);
 
-    // The memories that bear on a text, best first. They count as used from now on.
+    // The memories that are relevant to a text, best first. Marks them as used.
     Task<std::vector<Entry>> recall(QString query, Recall options);
     Task<std::vector<Entry>> recall(QString query) { return recall(std::move(query), Recall()); }
     Task<std::vector<Entry>> profile(std::optional<ProfileCategory> category, int limit);
     Task<std::vector<Entry>> episodes(int limit);
 
     Task<bool> forget(qint64 id);
-    // What was drawn from a conversation, but for what the person pinned.
+    // Deletes what was learnt from a conversation, except pinned entries.
     Task<int> forgetFromThread(QString threadID);
-    // The same for all conversations, those that are long gone included.
+    // The same for all conversations, including deleted ones.
     Task<int> forgetFromThreads();
     Task<> forgetEverything();
-    // How often the person has erased something so far. Whoever writes what it learnt a while ago compares.
+    // How often the person has erased something. Compare it before storing what was learnt a while ago.
     int erasures() const { return m_erasures; }
 
     // Folds the log back into the database file.
@@ -126,7 +123,7 @@ private:
 
     Clock& m_clock;
     int m_erasures = 0;
-    // On the worker.
+    // Used only on the worker.
     int m_writesSincePrune = 0;
     std::unique_ptr<StoreDatabase> m_database;
 };

@@ -19,7 +19,7 @@ public:
         for (const auto& phrase : QString(phrases).split(',')) m_phrases.push_back(Phrases::wordsOf(phrase));
     }
 
-    // How many words from the place on are the longest phrase that stands there.
+    // The number of words in the longest phrase that begins at `place`.
     ptrdiff_t lengthAt(Place place, Place end) const {
         auto means = [](const Phrases::Word& claimed, const Phrases::Word& word) {
             return word.means(claimed);
@@ -71,7 +71,7 @@ const Beginnings
                   "bài tiếp, bài khác, bài trước, âm lượng, độ sáng, to lên, nhỏ lại, im, báo thức");
 constexpr ptrdiff_t mostWordsOfAShortOne = 4;
 
-// A question, or what was said and done before.
+// Words that begin a question or refer to the past.
 const Beginnings leansOnThePast("what, which, who, whose, where, when, why, how, again, usual, usually, "
                                 "last, yesterday, earlier, before, ago, same, "
                                 "favourite, favorite, we, i wrote, i made, i saw, i liked, i had, i was, "
@@ -97,10 +97,10 @@ bool isPlainCommand(const QString& request) {
     return true;
 }
 
-// How many words say more than that the routine is to run. Nothing where they do not ask for it.
+// How many words say more than "run the routine". Nothing when the request does not ask for that.
 static std::optional<ptrdiff_t> wordsBesideRunning(const QString& request, const QString& routine) {
     auto words = Phrases::wordsOf(request), name = Phrases::wordsOf(routine);
-    // Neither case nor accents count in a name.
+    // Names match regardless of case and accents.
     auto named = std::ranges::search(words, name, {}, &Phrases::Word::folded, &Phrases::Word::folded);
     if (named.empty()) return {};
     bool isCommand = false;
@@ -112,7 +112,7 @@ static std::optional<ptrdiff_t> wordsBesideRunning(const QString& request, const
         isCommand |= verb > other;
         next += std::max(verb, other);
     }
-    // Without the verb, what follows is said about the routine.
+    // Without a verb such as "run", further words are about the routine and do not start it.
     Place next = named.end(), end = words.cend();
     while (auto length = closings.lengthAt(next, end)) next += length;
     return isCommand || next == end ? std::optional(end - next) : std::nullopt;

@@ -1,5 +1,5 @@
-// A command that says all there is to say: "open firefox", "vặn nhỏ tiếng lại". What was talked about weeks ago does not
-// bear on it, though it may well have been the same command.
+// Recognises commands that are complete in themselves: "open firefox", "vặn nhỏ tiếng lại". Old conversations do not
+// help with them, even if they hold the same command.
 #pragma once
 
 #include <QString>
@@ -11,7 +11,7 @@ bool isPlainCommand(const QString& request);
 
 // "Please run morning report", "chạy giúp anh quy trình báo cáo sáng"; not "what does my routine morning report do?".
 bool asksToRun(const QString& request, const QString& routine);
-// The same where the request says no more than that; "run morning report tomorrow at eight" does.
+// True when the request says nothing else, unlike "run morning report tomorrow at eight".
 bool asksOnlyToRun(const QString& request, const QString& routine);
 
 } // namespace orvane

@@ -53,7 +53,7 @@ ProfileFact::ProfileFact(const QString& label, const QString& text) {
     }
     m_words = lower(m_topic + m_value);
     auto subject = QString(label).replace('_', ' ');
-    // Of "allergies" there may be several.
+    // A person may have several "allergies".
     bool isList = subject.endsWith('s') && !subject.endsWith("ss");
     if (m_topic.empty() && isName(m_value) && !isList && !persons.contains(subject)) m_topic = {subject};
 }

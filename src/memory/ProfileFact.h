@@ -1,5 +1,5 @@
-// What one sentence about the person says, to tell a fact that has changed from another one: "Shoe size is 43" takes the place
-// of "Shoe size is 42" and leaves "The door code is 8265" alone. In doubt both stay.
+// One sentence about the person, to tell a changed fact from a new one: "Shoe size is 43" replaces "Shoe size is 42"
+// and leaves "The door code is 8265" alone. In doubt both stay.
 #pragma once
 
 #include <QStringList>
@@ -14,7 +14,7 @@ public:
     bool changes(const ProfileFact& older) const;
 
 private:
-    // All that say something; of "Shoe size is 42" also what is said, and of what.
+    // All meaningful words. In "Shoe size is 42" the topic is "Shoe size" and the value is "42".
     QStringList m_words, m_topic, m_value;
     bool m_saysNow = false;
 };

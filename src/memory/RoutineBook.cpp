@@ -58,7 +58,7 @@ std::optional<Routine> RoutineBook::match(const QString& request) const {
     return longest ? std::optional(*longest) : std::nullopt;
 }
 
-// As they are kept: trimmed, no empty ones, not too many.
+// Trims the steps, and drops empty ones and those beyond the limit.
 static std::vector<QString> cleaned(const std::vector<QString>& steps) {
     std::vector<QString> kept;
     for (const auto& step : steps) {
@@ -110,7 +110,7 @@ static QString numbered(const std::vector<QString>& steps) {
     return Text::joined(lines, "\n");
 }
 
-// What the person approves is what is saved: the name and every step, also those of the last plan.
+// The person approves exactly what is saved: the name and every step, including those of the last plan.
 static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope scope,
                                              std::function<std::vector<QString>()> lastPlan) {
     auto name = arguments.text("name").trimmed();

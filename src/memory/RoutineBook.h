@@ -25,7 +25,6 @@ public:
 
     // In the order in which they were saved.
     const Observable<std::vector<Routine>>& routines() const { return m_routines; }
-    // The routine that a request asks for.
     std::optional<Routine> match(const QString& request) const;
 
     // Creates the routine, or replaces one whose name reads the same without case and accents. Nothing when

@@ -1,5 +1,4 @@
-// The meaning of a text as a vector: texts that say the same in other words have similar ones. Only for
-// English; Vietnamese is found by its words.
+// The meaning of a text as a vector, similar for texts that say the same. English only; see `looksVietnamese`.
 #pragma once
 
 #include <QString>

@@ -5,8 +5,8 @@
 
 namespace orvane {
 
-// Which they are depends on the text in which they stand: "me" is nothing in an English one, and in a Vietnamese one
-// without accents "mẹ", the mother. With accents "cửa", a door, is not "của".
+// They depend on the text: "me" is a stop word in English, but stands for "mẹ" (mother) in Vietnamese without accents.
+// With accents, "cửa" (door) is not "của".
 class StopWords {
 public:
     explicit StopWords(const QString& text);

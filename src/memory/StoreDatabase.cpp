@@ -20,7 +20,7 @@ StoreDatabase::StoreDatabase(const char* workerName, const QString& dataRoot, co
         try {
             open();
         } catch (const std::exception&) {
-            // The first who needs it tries again, and is told.
+            // The first operation tries again and reports the failure.
         }
     });
 }
@@ -41,13 +41,13 @@ Database& StoreDatabase::open() {
     return *m_database;
 }
 
-// What damage costs is lost. What a full disk costs is not: there is another time.
+// Damaged rows are lost, but a full disk must not lose any: the copy can be repeated later.
 static void throwIfFull(const DatabaseError& error) {
     if (error.cause == DatabaseError::Cause::fullDisk) throw error;
 }
 
-// The first id behind a damaged place from which the table can be read again. A damaged page hides some rows. One that leads
-// to others hides thousands, so the steps grow.
+// The first readable id behind a damaged place. A damaged page hides some rows; one that leads to other pages hides
+// thousands, so the steps grow.
 static std::optional<qint64> behindDamage(Database& database, const QString& table, qint64 damaged) {
     auto seek = QString("SELECT rowid FROM damaged.%1 NOT INDEXED WHERE rowid >= ? ORDER BY rowid LIMIT 1")
                     .arg(table);
@@ -116,9 +116,9 @@ static void copyRows(Database& database, const QString& table) {
 static void copyTables(Database& database, const QString& damagedFile) {
     try {
         database.run("ATTACH ? AS damaged", {damagedFile});
-        // Rows outlive those that they belong to. Who prepares the database knows what becomes of them.
+        // A row can survive although the row that it refers to is lost. Preparing the database takes care of such rows.
         database.run("PRAGMA foreign_keys = OFF");
-        // As they were created: what others refer to comes first.
+        // In order of creation: tables that others refer to come first.
         auto tables = database.query(
             "SELECT s.name FROM main.sqlite_schema s JOIN pragma_table_list l ON l.name = s.name "
             "WHERE l.schema = 'main' AND l.type = 'table' AND s.name NOT LIKE 'sqlite_%' "
@@ -133,8 +133,8 @@ static void copyTables(Database& database, const QString& damagedFile) {
 
 void StoreDatabase::replaceDamaged() {
     m_database.reset();
-    // The damaged file keeps its place until the new one is whole, whatever ends us before that. The name makes the new
-    // one go with all that was set aside.
+    // The damaged file stays in place until the new one is whole, in case the program ends before that. The new file's
+    // name lets it be deleted with all files that were set aside.
     auto rebuilt = m_path + ".damaged.rebuilt";
     auto remove = [&rebuilt] {
         for (auto* ending : {"", "-wal", "-shm"}) QFile::remove(rebuilt + ending);
@@ -149,7 +149,7 @@ void StoreDatabase::replaceDamaged() {
         throw;
     }
     auto aside = Files::setAside(m_path);
-    // What was written last may still stand there.
+    // The log may still hold the latest changes.
     QFile::rename(m_path + "-wal", aside + "-wal");
     QFile::remove(m_path + "-shm");
     QFile::rename(rebuilt, m_path);

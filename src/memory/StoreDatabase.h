@@ -1,5 +1,5 @@
-// A store's database on a worker of its own: opened, used and closed there, its failures in the store's
-// words. A damaged file is set aside, and a new one takes over all that can still be read of it.
+// Runs a store's database on a worker of its own and words its errors for that store. A damaged file is set aside, and
+// a new one takes over everything that can still be read.
 #pragma once
 
 #include "base/Database.h"
@@ -22,7 +22,7 @@ public:
     StoreDatabase(const char* workerName, const QString& dataRoot, const QString& fileName, Wording wording,
                   std::function<void(Database&)> prepare);
 
-    // Throws what went wrong while opening. Each later run tries again: a disk does not stay full for ever.
+    // Throws the error from opening. Each later run tries again: a disk does not stay full forever.
     Task<> opened() {
         return run([](Database&) {});
     }
@@ -45,7 +45,7 @@ public:
         });
     }
 
-    // For what the person deletes: afterwards it cannot be read in the files either.
+    // For deletions by the person: afterwards the data cannot be read in the files either.
     template <class Function>
     auto erase(Function function) -> Task<std::invoke_result_t<Function, Database&>> {
         return run([function = std::move(function)](Database& database) {
@@ -54,7 +54,7 @@ public:
             return result;
         });
     }
-    // The same for all that there is, what was set aside included.
+    // The same for all data, including files that were set aside.
     Task<> eraseAll(std::function<void(Database&)> function);
 
     // Both do nothing on a store that is closed.

@@ -40,7 +40,7 @@ static void createTables(Database& database) {
         CREATE INDEX IF NOT EXISTS idx_messages_conv ON messages(conversation_id, id);)");
 }
 
-// Talk about the tool-call format that was once taken for an answer. The request before it tells whether the
+// Deletes text about the tool-call format that was once mistaken for an answer. The request before it tells whether the
 // person had asked about the format.
 static void deleteFormatLeaks(Database& database) {
     auto rows = database.query(R"(
@@ -59,7 +59,7 @@ static void deleteFormatLeaks(Database& database) {
     }
 }
 
-// Of a damaged file, a conversation may be lost and its messages not.
+// Damage to the file can destroy a conversation's row and leave its messages.
 static void restoreThreads(Database& database) {
     auto lost = database.query(R"(
         SELECT conversation_id, MIN(created_at), MAX(created_at), MAX(id),
@@ -78,7 +78,7 @@ static void restoreThreads(Database& database) {
     }
 }
 
-// Which is the oldest its last message tells. An empty battery takes the clock years back, and today's conversation with it.
+// The last message's id tells a thread's age. Times do not: an empty battery can set the clock back by years.
 static void deleteOldThreads(Database& database) {
     int deleted = database.run(R"(
         DELETE FROM conversations
@@ -96,7 +96,7 @@ static void prepare(Database& database) {
         deleteFormatLeaks(database);
         deleteOldThreads(database);
     } catch (const DatabaseError& error) {
-        // Too many threads are no reason to have none.
+        // Too many threads do no harm.
         OrvaneLog::kernel.warning("[Threads] Not tidied: " + error.description);
     }
 }

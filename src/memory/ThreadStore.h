@@ -32,7 +32,6 @@ public:
         bool operator==(const Thread&) const = default;
     };
 
-    // What is to be appended.
     struct NewMessage {
         // "user" or "assistant".
         QString role;
@@ -53,7 +52,7 @@ public:
         bool operator==(const StoredMessage&) const = default;
     };
 
-    // What is absent stays as it is.
+    // Absent fields stay as they are.
     struct Changes {
         std::optional<QString> title;
         std::optional<QString> summary;
@@ -66,7 +65,7 @@ public:
     ThreadStore(const QString& dataRoot, Clock& clock);
     ~ThreadStore();
 
-    // Throws when the database could not be opened; so does every other operation then.
+    // Throws when the database could not be opened. Every other operation then throws, too.
     Task<> opened();
 
     Task<Thread> createThread(QString title, QString activeApp);
@@ -78,7 +77,7 @@ public:
     Task<> deleteAll();
 
     Task<StoredMessage> appendMessage(QString threadID, NewMessage message);
-    // What is known of a message only after it was kept: whether it is verified, and what to hide in it.
+    // For what is known only after a message was stored: whether it is verified, and what to hide in it.
     Task<> updateMessage(qint64 id, QString content, bool verified);
     // The newest messages, oldest first.
     Task<std::vector<StoredMessage>> messages(QString threadID, int limit);

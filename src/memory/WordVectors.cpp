@@ -10,7 +10,7 @@ static void initializeResource() { Q_INIT_RESOURCE(words); }
 
 namespace orvane {
 
-// Packed: the number of words, their scales, the ends of their texts, their numbers, their texts.
+// The packed format: the number of words, their scales, the ends of their texts, their numbers, their texts.
 
 const WordVectors& WordVectors::english() {
     static const WordVectors vectors = [] {

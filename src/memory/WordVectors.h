@@ -1,5 +1,5 @@
-// What English words mean, as vectors: words that are used alike point the same way. The vectors are
-// weighted, so that the sum over a sentence is the sentence's own.
+// The meaning of English words as vectors: words with similar use point the same way. The vectors are weighted, so that
+// their sum over a sentence is the sentence's vector.
 #pragma once
 
 #include <QByteArray>
@@ -20,7 +20,7 @@ public:
 
     // The vectors that come with Orvane, made by the program make-word-vectors.
     static const WordVectors& english();
-    // Names them. Vectors of different sources cannot be compared.
+    // The name of these vectors. Vectors of different sources cannot be compared.
     static constexpr const char* englishSource = "english-100-1";
 
     // Each number in one byte, scaled for each word.
