@@ -30,12 +30,12 @@ namespace {
 
 QString quoted(const QString& name) { return "\"" + name + "\""; }
 
-// What keeps the file from being attached, for the model.
+// Tells the model why the file was not attached.
 struct Refusal : Error {
     explicit Refusal(const QString& text) : Error("attaching", 0, text) {}
 };
 
-// Files that a dialog has taken and no look has shown yet: how often the window showed the name before.
+// Files that a dialog has taken and no look has shown yet, with how often the window showed each name before.
 struct UnseenFiles {
     std::map<QString, int> timesBefore;
 };
@@ -46,7 +46,7 @@ public:
         : m_services(services), m_screen(services.dialog.screen), m_scope(std::move(scope)) {}
 
     Task<ToolResult> run(QString name, std::optional<int> number, std::optional<QString> approved);
-    // What the person is asked first: the very file, and where it goes. Empty where there is nothing to ask.
+    // The question for the person, with the exact file and where it goes. Empty when there is nothing to ask.
     Task<QString> question(QString name);
 
 private:
@@ -63,7 +63,7 @@ private:
     Task<> putIn();
     Task<> work();
     Task<> openDialog();
-    // Whether that opens the dialog.
+    // Both tell whether that opens the dialog.
     Task<bool> click(Element element, Duration limit);
     Task<bool> press(Element element, Duration limit);
     Task<std::optional<Element>> menuItem();
@@ -79,7 +79,7 @@ private:
     Candidate m_file;
     std::optional<Element> m_control;
     std::optional<FileDialog> m_dialog;
-    // Right before the dialog was opened.
+    // The window right before the dialog was opened.
     SnapshotPointer m_before;
     bool m_wasPressed = false;
 };
@@ -145,7 +145,7 @@ Task<Candidate> Attaching::choose(QString name, std::vector<Candidate> found) {
 
 // ---- Which button
 
-// `number` is how the model calls it.
+// `number` is the model's name for the element.
 void refuseOthers(const Element& element, int number) {
     auto verdict = judge(element.label(), element.role);
     auto name = "[" + QString::number(number) + "]";
@@ -172,7 +172,7 @@ Task<Element> Attaching::control(std::optional<int> number) {
     if (named && !hasEmail) co_return *named;
     const auto* found = AttachControl::find(*look, task(), wanted);
     if (hasEmail || (!found && !AttachControl::currentCompose(*look, task()))) {
-        // Never in one that the person writes to somebody else.
+        // Never attach to an email that the person is writing to somebody else.
         OwnEmail own(m_services.dialog.clock, m_screen);
         look = co_await own.open(letter(), m_scope);
         found = look ? AttachControl::find(*look, task(), wanted) : nullptr;
@@ -183,7 +183,7 @@ Task<Element> Attaching::control(std::optional<int> number) {
                   "(look_at_screen, click Compose or New message), then attach_file.");
 }
 
-// What the words say of the e-mail with which the file goes.
+// What the request says about the email to which the file belongs.
 OwnEmail::Wanted Attaching::letter() const {
     const auto& context = m_scope->context;
     const auto& understanding = m_scope->part<Understanding>();
@@ -198,15 +198,14 @@ OwnEmail::Wanted Attaching::letter() const {
 
 // ---- Through the dialog
 
-// By a click where there is a place for one: some apps tell nothing of their windows until a dialog that was opened by a
-// press has closed.
+// Clicks if possible: after a press, some apps report nothing about their windows until the dialog has closed.
 Task<bool> Attaching::click(Element element, Duration limit) {
     if (!element.frame || element.frame->isEmpty()) co_return false;
     m_wasPressed = true;
     if (!m_screen.pointer.click(element.frame->center(), m_scope)) co_return false;
     bool isOpen = co_await m_dialog->opens(limit);
     if (isOpen) co_return true;
-    // Another click would open a second one behind it.
+    // Another click would open a second dialog behind this one.
     bool isUnreadable = co_await m_dialog->isUnreadable();
     if (!isUnreadable) co_return false;
     throw Refusal("NOT ATTACHED: the file dialog of " + (m_app->name.isEmpty() ? "the app" : m_app->name)
@@ -222,7 +221,7 @@ Task<bool> Attaching::press(Element element, Duration limit) {
     co_return co_await m_dialog->opens(limit);
 }
 
-// A menu may have come first.
+// The item to choose when the button opened a menu instead of the dialog.
 Task<std::optional<Element>> Attaching::menuItem() {
     static const Phrases leads{
         "choose file",   "choose files", "select file", "from computer",       "upload from computer",
@@ -252,7 +251,7 @@ Task<> Attaching::openDialog() {
     if (isOpen) co_return;
     auto item = co_await menuItem();
     if (!item) {
-        // A service of the desktop may just be starting: pressed again, the button would open two.
+        // A desktop service may still be starting. Pressing the button again now would open two dialogs.
         isOpen = co_await m_dialog->opens(2500ms);
         if (!isOpen) isOpen = co_await press(control, 2500ms);
         if (isOpen) co_return;
@@ -269,14 +268,14 @@ Task<> Attaching::openDialog() {
                   + " but no file dialog opened. Look again and use the attach (paperclip) button.");
 }
 
-// With the app in front.
+// Needs the app in front.
 Task<> Attaching::work() {
-    // They had time to choose, and to tidy up.
+    // The person may have moved the file while they chose.
     if (!QFileInfo::exists(m_file.path)) {
         throw Refusal("NOT ATTACHED: " + quoted(m_file.name())
                       + " is no longer where it was found. Ask the person where it is now.");
     }
-    // The person may have taken their time to choose, and to let go of the screen.
+    // The window, or the permission to use the screen, may have changed while the person chose.
     try {
         m_before = co_await m_screen.look(m_scope);
     } catch (const ScreenFailure& failure) {
@@ -300,7 +299,7 @@ Task<> Attaching::putIn() {
         failure = std::current_exception();
     }
     if (!failure) co_return;
-    // No dialog may stay behind. A stop can come between the click and the dialog.
+    // Leave no dialog open. After a stop it may still appear.
     int tests = !m_wasPressed ? 0 : m_scope.stop.stop_requested() ? 5 : 1;
     for (int test = 0; test < tests; ++test) {
         bool wasOpen = co_await m_dialog->close();
@@ -360,7 +359,7 @@ Task<ToolResult> Attaching::run(QString name, std::optional<int> number, std::op
     }
     m_app = m_screen.targetApp(m_scope);
     if (!m_app) throw Refusal("No app to attach in.");
-    // It may be the person's own.
+    // An open file dialog may be the person's own.
     FileDialog other(m_services.dialog, *m_app, m_scope);
     bool isBusy = co_await other.isOpen();
     if (isBusy) {
@@ -396,7 +395,7 @@ Task<ToolResult> Attaching::run(QString name, std::optional<int> number, std::op
                + QLocale(QLocale::English).formattedDataSize(m_file.size, 0, QLocale::DataSizeSIFormat)
                + ") — it shows in what is being written.";
     }
-    // It shows the window.
+    // The result shows the window's text.
     m_scope->context.markTainted();
     auto done = ToolResult::ok(text);
     co_return co_await WindowText::after(done, m_screen, m_services.dialog.clock, m_scope);
@@ -440,7 +439,7 @@ Task<Tool::Preparation> prepare(Services services, JsonObject arguments, Request
     } catch (const Refusal& refusal) {
         co_return Tool::Preparation::refused(refusal.description);
     } catch (const ScreenFailure&) {
-        // The run meets it too, and tells the model.
+        // `run` fails the same way and tells the model.
     }
     co_return Leaving::prepared(std::move(arguments), question, name);
 }
@@ -462,8 +461,8 @@ Tool AttachTool::attachFile(Services services) {
                         JsonSchema::integer("Number of the attach (paperclip) button from look_at_screen; "
                                             "found by Orvane when left out"),
                         false}},
-        // For a new message, the dialog and a slow upload. The person's own time does not count.
         .mustAsk = Leaving::mustAsk,
+        // Enough for a new message, the dialog and a slow upload. The person's own time does not count.
         .timeout = 120s,
         .prepare = [services](JsonObject arguments,
                               RequestScope scope) { return prepare(services, arguments, scope); },

@@ -14,7 +14,7 @@ struct Services {
     FileChoice& choice;
 };
 
-// Everything referred to outlives the tool.
+// All services must outlive the tool.
 Tool attachFile(Services services);
 
 } // namespace orvane::AttachTool

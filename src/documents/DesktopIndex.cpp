@@ -8,7 +8,7 @@ namespace orvane {
 
 namespace {
 
-// The query's words are letters and digits, so they end no quoted text.
+// The query's words hold only letters and digits, so they are safe in quotation marks.
 std::vector<QString> terms(const FileNames::Query& query) {
     return query.words.empty() ? std::vector<QString>{"cv", "resume"} : query.words;
 }
@@ -22,7 +22,7 @@ QString sparql(const FileNames::Query& query) {
            + condition + ") } LIMIT 1000";
 }
 
-// What asks each index; most desktops have one of them at most.
+// A command for each index. Most desktops have at most one.
 std::vector<Command> commands(const QString& home, const FileNames::Query& query) {
     std::vector<QString> names;
     for (const auto& term : terms(query)) names.push_back("filename:" + term);
@@ -41,7 +41,7 @@ std::vector<Command> commands(const QString& home, const FileNames::Query& query
     return all;
 }
 
-// One program writes addresses among other words, the other paths.
+// One program prints URLs among other words, the other prints paths.
 std::optional<QString> path(const QString& line) {
     if (line.startsWith('/')) return line;
     auto url = line.indexOf("file://");
@@ -55,14 +55,14 @@ Task<std::vector<QString>> DesktopIndex::files(Processes& processes, QString hom
     std::vector<QString> files;
     for (const auto& command : commands(home, query)) {
         try {
-            // What was written before the time ran out counts too.
+            // Output from before the time ran out counts, too.
             auto ended = co_await processes.run(command, stop);
             for (const auto& line : QString::fromUtf8(ended.output).split('\n')) {
                 if (auto path = orvane::path(line.trimmed())) files.push_back(*path);
             }
             break;
         } catch (const Error&) {
-            // It is not installed.
+            // The program is not installed.
         }
     }
     co_return files;

@@ -1,4 +1,4 @@
-// The desktop's own index of files, where it keeps one: it knows folders that are too deep to be looked through.
+// The desktop's own index of files, if there is one. It covers folders that are too deep to be searched.
 #pragma once
 
 #include "documents/FileNames.h"
@@ -6,8 +6,7 @@
 
 namespace orvane::DesktopIndex {
 
-// Paths of files below the home folder whose names hold all words, by GNOME's index or KDE's. Empty where there is none
-// or it does not answer soon.
+// Files below the home folder whose names hold all words, by GNOME's index or KDE's. Empty without a timely answer.
 Task<std::vector<QString>> files(Processes& processes, QString home, FileNames::Query query,
                                  std::stop_token stop);
 

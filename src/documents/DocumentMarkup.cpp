@@ -8,7 +8,7 @@ namespace orvane {
 
 using Kind = DocumentMarkup::Line::Kind;
 
-// "2**10" and "2 ** 10" are calculations, and others without their stars.
+// "2**10" and "2 ** 10" are calculations, which would change without their stars.
 static bool isPower(QStringView before, QStringView after) {
     if (before.isEmpty() || after.isEmpty()) return false;
     QChar last = before.back(), next = after.front();

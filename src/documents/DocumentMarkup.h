@@ -1,5 +1,4 @@
-// The little of Markdown that documents are written in: headings, lists of points, bold words, and a title in the first
-// line.
+// The part of Markdown that documents use: headings, bullet points, bold words, and a title in the first line.
 #pragma once
 
 #include <QStringList>
@@ -17,14 +16,14 @@ struct Run {
 struct Line {
     enum class Kind { title, heading1, heading2, heading3, bullet, plain };
     Kind kind = Kind::plain;
-    // Without its marks; a point begins with "• ".
+    // Without the Markdown marks; a bullet point begins with "• ".
     std::vector<Run> runs;
     bool operator==(const Line&) const = default;
 
     bool isHeading() const { return kind != Kind::bullet && kind != Kind::plain; }
 };
 
-// Each line of the text is a paragraph of its own; empty ones only divide.
+// Each line of the text is a paragraph. Empty lines only separate.
 std::vector<Line> lines(const QString& text);
 // "Total: **42** items"
 std::vector<Run> runs(const QString& text);

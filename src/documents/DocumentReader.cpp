@@ -28,7 +28,7 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
                                                     std::stop_token stop) {
     arguments.insert(arguments.begin() + 1, path);
     auto environment = plainEnvironment("/tmp");
-    // Recognises the text of several pages at a time as it is.
+    // The reader already recognises the text of several pages in parallel.
     environment["OMP_THREAD_LIMIT"] = "1";
     Command command{.program = m_program,
                     .arguments = std::move(arguments),
@@ -64,7 +64,7 @@ Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path,
     auto parse = [&]() -> std::optional<Document> {
         auto name = QFileInfo(path).fileName();
         if (noSandbox) {
-            // What nothing has to take apart is read without a sandbox too, where none works.
+            // If no sandbox works, plain text is read without one, as it needs no parsing.
             auto text = FileKind::of(name).isPlain() ? PlainText::read(path) : std::nullopt;
             if (!text || text->isEmpty()) std::rethrow_exception(noSandbox);
             return Document{.name = name, .kind = "text", .text = PlainText::tidied(*text)};
@@ -90,7 +90,7 @@ Task<std::vector<Sheet>> DocumentReader::sheets(QString path, qsizetype rowLimit
     co_return *std::move(sheets);
 }
 
-// Its size in a line, then its dots: nothing that a damaged file could lead astray here.
+// The reader prints the size in a line and then the pixels, so a malicious file can do no harm here.
 Task<QImage> DocumentReader::picture(QString path, QSize most, std::stop_token stop) {
     std::vector<QString> arguments(1, "picture");
     arguments.push_back(QString::number(most.width()));

@@ -1,5 +1,5 @@
-// Documents of other programs as text and tables. A program of its own reads them in the sandbox, so that a file that
-// was made to do harm costs an error message.
+// Reads documents of other programs as text and tables. A separate program does this in the sandbox, so that a
+// malicious file causes only an error message.
 #pragma once
 
 #include "base/Worker.h"
@@ -25,9 +25,9 @@ public:
 
     // Nothing when the file holds no text that can be read. Throws an Error when reading it failed.
     Task<std::optional<Document>> read(QString path, std::stop_token stop);
-    // The tables of an Excel workbook, with at most so many rows each. Empty when it is none.
+    // The tables of an Excel workbook, with at most `rowLimit` rows each. Empty for any other file.
     Task<std::vector<Sheet>> sheets(QString path, qsizetype rowLimit, std::stop_token stop);
-    // Of its first page, no larger than this; null when there is none to be had.
+    // A picture of the first page, at most this large; null when there is none.
     Task<QImage> picture(QString path, QSize most, std::stop_token stop);
 
 private:

@@ -17,7 +17,7 @@ namespace orvane {
 
 namespace {
 
-// What can be written, by its ending.
+// The writers by file ending.
 const std::map<QString, QByteArray (*)(const QString&)>& writers() {
     auto plain = [](const QString& text) { return text.toUtf8(); };
     static const std::map<QString, QByteArray (*)(const QString&)> writers{
@@ -34,7 +34,7 @@ std::optional<QString> refusal(const QString& ending) {
 
 } // namespace
 
-// The person approves the file that is written, whatever links the path takes, and learns whether it replaces one.
+// The person approves the file behind all links, and learns whether an existing one is replaced.
 Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, RequestScope scope) {
     auto language = scope->part<TaskPlan>().language;
     auto asked = arguments["path"].stringValue(), text = arguments["text"].stringValue();
@@ -59,7 +59,7 @@ Task<ToolResult> DocumentTools::write(JsonObject arguments) {
     auto path = arguments.text("path"), text = arguments.text("text"), openIn = arguments.text("open_in");
     try {
         auto ending = FileKind::ending(path);
-        // What cannot be made replaces nothing.
+        // The text is converted first, so that a failure replaces no file.
         co_await m_worker.run(
             [&] { Files::writeForPerson(path, writers().at(ending)(text), arguments.text("seen")); });
         auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
@@ -77,7 +77,7 @@ Task<QString> DocumentTools::open(QString path, QString name) {
     static const std::set<QString> knownBrowsers{"safari",  "google chrome", "chrome",
                                                  "arc",     "brave browser", "brave",
                                                  "firefox", "opera",         "microsoft edge"};
-    // A page that somebody else dictated could do in a browser what no other app lets it do.
+    // The text may come from outsiders, and a browser lets a page do more than any other app would.
     bool isBrowser = knownBrowsers.contains(name.toLower().remove(".app"))
                      || (app && std::ranges::find(browsers, *app) != browsers.end());
     if (isBrowser) co_return " Refused opening generated documents in browser " + name + ".";

@@ -12,13 +12,13 @@ class DocumentTools {
 public:
     DocumentTools(const PathPolicy& paths, Apps& apps) : m_paths(paths), m_apps(apps) {}
 
-    // Everything it refers to outlives the tool.
+    // This object and all it refers to must outlive the tool.
     Tool writeDocument();
 
 private:
     Task<Tool::Preparation> prepare(JsonObject arguments, RequestScope scope);
     Task<ToolResult> write(JsonObject arguments);
-    // What came of it, to be added to the answer.
+    // Returns a sentence for the tool's answer.
     Task<QString> open(QString path, QString app);
 
     const PathPolicy& m_paths;

@@ -1,5 +1,4 @@
-// The person's files and documents: found, asked about, read, written, and the tools that do so for the model. One for
-// the whole program.
+// Finds, reads and writes the person's files, and has the tools that do so for the model. One for the whole program.
 #pragma once
 
 #include "documents/DocumentTools.h"
@@ -10,7 +9,7 @@ namespace orvane {
 
 class Documents {
 public:
-    // Everything referred to outlives it.
+    // These must outlive the object.
     struct Services {
         Apps& apps;
         Processes& processes;
@@ -31,12 +30,12 @@ public:
           m_projects(services.paths, services.folders, services.dataRoot, services.sandbox) {}
 
     FileFinder finder;
-    // For the window that shows its questions.
+    // Public for the window that shows its questions.
     FileChoice choice;
     PersonFiles files;
     DocumentReader reader;
 
-    // They refer to this object.
+    // The tools refer to this object.
     std::vector<Tool> all() {
         std::vector<Tool> tools{m_writing.writeDocument()};
         for (auto& tool : m_projects.all()) tools.push_back(std::move(tool));

@@ -23,7 +23,7 @@ const QString documentEnd = "<w:sectPr/></w:body></w:document>";
 int size(Kind kind) { return kind == Kind::heading3 ? 24 : kind == Kind::heading2 ? 28 : 36; }
 
 QString written(const DocumentMarkup::Line& line) {
-    // Ten points below each, or the lines of a letter stand like one block.
+    // Ten points below each paragraph, or a letter would look like one block.
     QString paragraph = "<w:p><w:pPr>";
     if (line.isHeading()) paragraph += "<w:keepNext/>";
     paragraph += R"(<w:spacing w:after="200"/></w:pPr>)";

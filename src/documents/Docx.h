@@ -6,10 +6,10 @@
 
 namespace orvane::Docx {
 
-// The text as Markdown.h reads it, a paragraph for each line.
+// Reads the text as DocumentMarkup does. Each line becomes a paragraph.
 QByteArray make(const QString& text);
 
-// Text as XML takes it. What XML cannot hold is left out.
+// Escapes text for XML, and leaves out characters that XML cannot hold.
 QString escape(const QString& text);
 // Goes before every part of an Office document.
 extern const QString xmlDeclaration;

@@ -17,10 +17,10 @@ namespace orvane {
 
 namespace {
 
-// Who looks for a file waits for it. So many entries take well under a second.
+// The person waits for the result. This many entries take well under a second.
 constexpr int mostItems = 250'000;
 constexpr int deepest = 4;
-// A folder that does not answer is passed over, and looked into once it does.
+// A folder that takes longer is skipped until it answers.
 constexpr auto folderAnswers = 1500ms;
 
 // Folders and files that belong to programs.
@@ -29,7 +29,7 @@ bool isForeign(const QString& name) {
            || name.endsWith(".photoslibrary") || name == "Library";
 }
 
-// Whether the person speaks of a document at all.
+// Whether the words name a document at all.
 bool speaksOfDocument(const std::vector<QString>& words) {
     static const std::set<QString> one{"notes",  "note",        "memo", "report",   "contract", "invoice",
                                        "budget", "resume",      "cv",   "deck",     "slides",   "slide",
@@ -39,7 +39,7 @@ bool speaksOfDocument(const std::vector<QString>& words) {
                                           "ke hoach", "bang tinh", "hoa don", "de xuat"};
     auto text = " " + Text::joined(words, " ") + " ";
     auto isOne = [&](const QString& word) {
-        // "Pages", "numbers" and "key" are words of their own.
+        // "Pages", "numbers" and "key" are also ordinary words.
         const auto* kind = FileKind::said(word);
         return one.contains(word) || (kind && kind->reader != FileKind::Reader::preview);
     };
@@ -87,7 +87,7 @@ bool FileFinder::canBeListed(const QString& folder) {
     return !error;
 }
 
-// The folders that can be entered now. The first look into each is taken by a thread of its own, for it may never end.
+// The roots that can be listed now. A separate thread tries each root first, since that may never end.
 std::vector<QString> FileFinder::openRoots() const {
     auto roots = this->roots();
     std::unique_lock lock(m_state->mutex);
@@ -117,7 +117,7 @@ std::vector<QString> FileFinder::waitingFolders() const {
     return names;
 }
 
-// Files for which `rate` gives a score, level by level: what lies near the top is what people mean.
+// Files for which `rate` gives a score, level by level: people mostly mean files near the top.
 std::vector<FileFinder::Found> FileFinder::walk(int depth, int mostItems, const Rate& rate,
                                                 const std::stop_token& stop) const {
     std::vector<Found> found;
@@ -194,7 +194,7 @@ Task<std::vector<FileFinder::Candidate>> FileFinder::find(QString name, Match ma
     if (found.empty() && !ending.isEmpty() && ending.size() <= 5) {
         auto anyKind = FileNames::query(FileNames::withoutEnding(name));
         found = co_await search(anyKind, stop);
-        // Files have endings that no table knows.
+        // The ending may be unknown to us. If some files have it, only these count.
         auto isOther = [&](const Found& each) { return FileKind::ending(each.candidate.path) != ending; };
         if (!std::ranges::all_of(found, isOther)) std::erase_if(found, isOther);
     }

@@ -17,7 +17,6 @@ namespace orvane {
 
 class FileFinder {
 public:
-    // One found file.
     struct Candidate {
         // Without links.
         QString path;
@@ -25,7 +24,7 @@ public:
         QDateTime modified;
 
         QString name() const { return path.section('/', -1); }
-        // As people read it: "~/Documents".
+        // For people: "~/Documents".
         QString folder(const QString& home) const;
         bool operator==(const Candidate&) const = default;
     };
@@ -33,22 +32,22 @@ public:
     enum class Match { exact, similar };
     static constexpr size_t mostFound = 8;
 
-    // `answers`: whether a folder can be listed, which may take for ever.
+    // `answers`: whether a folder can be listed. It may block forever.
     using Answers = std::function<bool(const QString& folder)>;
     FileFinder(const PathPolicy& paths, PersonFolders folders, Processes& processes,
                Answers answers = canBeListed);
 
     // The best first, at most `mostFound`.
     Task<std::vector<Candidate>> find(QString name, Match match, std::stop_token stop);
-    // Files whose whole name stands in the person's words, at most two.
+    // Files whose whole name is among the person's words, at most two.
     Task<std::vector<Candidate>> findMentioned(std::vector<QString> said, std::stop_token stop);
 
-    // Where it looks: the desktop, documents and downloads.
+    // The folders to search: the desktop, documents and downloads.
     std::vector<QString> roots() const;
     const QString& home() const { return m_folders.home; }
     // Folders that have not answered yet, by their names: a drive on the network may be asleep or gone.
     std::vector<QString> waitingFolders() const;
-    // Inside the roots, and neither hidden nor part of a program; the path policy must allow it, too.
+    // Whether the file is inside the roots, not hidden, no part of a program, and allowed by the path policy.
     bool isOwnFile(const QString& path) const;
 
 private:
@@ -59,7 +58,7 @@ private:
     using Rate = std::function<std::optional<int>(const QString& path)>;
 
     Task<std::vector<Found>> search(FileNames::Query query, std::stop_token stop);
-    // On the worker.
+    // Runs on the worker.
     std::vector<QString> openRoots() const;
     std::vector<Found> walk(int depth, int mostItems, const Rate& rate, const std::stop_token& stop) const;
     static bool canBeListed(const QString& folder);

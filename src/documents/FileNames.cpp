@@ -21,7 +21,7 @@ struct LongerFirst {
         return one.size() != other.size() ? one.size() > other.size() : one < other;
     }
 };
-// What people call kinds of files, with their usual endings.
+// People's words for kinds of files, with the usual endings.
 const auto& kindWords() {
     static const auto words = [] {
         std::map<QString, std::set<QString>, LongerFirst> words;
@@ -51,7 +51,7 @@ bool contains(const std::vector<QString>& words, const QString& word) {
     return std::ranges::find(words, word) != words.end();
 }
 
-// Whether each word stands among the others, or the longer ones within them when all are written as one.
+// Whether all words asked for are in the name. Words of four letters or more may be part of longer ones.
 bool allAmong(const std::vector<QString>& asked, const std::vector<QString>& words) {
     auto together = Text::joined(words, "");
     auto isThere = [&](const QString& word) {
@@ -60,7 +60,7 @@ bool allAmong(const std::vector<QString>& asked, const std::vector<QString>& wor
     return std::ranges::all_of(asked, isThere) || together.contains(Text::joined(asked, ""));
 }
 
-// Whether the text is a run of whole words, written together: "báo cáo" names "baocao". The last of them may go on.
+// Whether the text is several whole words in one: "báo cáo" names "baocao". The last word may be longer.
 bool standsIn(const std::vector<QString>& words, const QString& text) {
     constexpr qsizetype longEnoughToGoOn = 4;
     for (auto first = words.begin(); first != words.end(); ++first) {

@@ -41,8 +41,8 @@ qreal size(Kind kind) {
     }
 }
 
-// How the signs of a text come to stand beside each other. Shaping joins "fi" into one, in which nobody finds the word
-// again, so only other scripts and what is put together of several characters go through it.
+// Shaping joins "fi" into one glyph, and a search then no longer finds the word. So only other scripts and characters
+// that combine are shaped.
 enum class Signs { plain, shaped, emoji };
 
 Signs signsAt(const QString& text, qsizetype at) {
@@ -54,7 +54,7 @@ Signs signsAt(const QString& text, qsizetype at) {
 }
 
 QFont font(qreal size, bool isBold, Signs signs) {
-    // Has every Vietnamese letter; what it lacks comes from other fonts.
+    // Inter has every Vietnamese letter. What it lacks comes from other fonts.
     QFont font("Inter");
     if (signs == Signs::emoji) font.setFamilies({"Noto Color Emoji", "Inter"});
     font.setPointSizeF(size);
@@ -63,13 +63,13 @@ QFont font(qreal size, bool isBold, Signs signs) {
     return font;
 }
 
-// Emoji are pictures in most fonts, and a PDF can hold no such font.
+// Emoji are pictures in most fonts, and a PDF cannot hold such a font.
 bool isOfPictures(const QRawFont& font) {
     return std::ranges::any_of(std::array{"CBDT", "COLR", "sbix", "SVG "},
                                [&](auto* table) { return !font.fontTable(table).isEmpty(); });
 }
 
-// No line of a paragraph stands alone on a page: how many belong on the page of this one, with itself.
+// How many lines must be on the same page from this one on, so that no line of a paragraph is alone on a page.
 int keptTogether(int line, int count) {
     if (line == 0) return count == 3 ? 3 : std::min(count, 2);
     return line == count - 2 ? 2 : 1;
@@ -85,7 +85,7 @@ public:
 
     void add(const DocumentMarkup::Line& paragraph) {
         m_together.push_back(laidOut(paragraph));
-        // It stays with what it stands above.
+        // A heading stays with the paragraph below it.
         if (!paragraph.isHeading()) write();
     }
 
@@ -101,7 +101,7 @@ private:
         QString text;
         QList<QTextLayout::FormatRange> formats;
         for (const auto& run : paragraph.runs) {
-            // "1️⃣" would be a picture, in which nobody finds the number.
+            // "1️⃣" would be a picture, and a search would not find the number.
             auto piece = Text::composed(run.text).remove("\uFE0F\u20E3");
             bool isBold = run.isBold || paragraph.isHeading();
             for (qsizetype start = 0, end; start < piece.size(); start = end) {
@@ -144,7 +144,7 @@ private:
         m_together.clear();
     }
 
-    // Of the line and those that must stand on its page; of all lines, where the paragraph may not be divided.
+    // The height of the line and those that must be on its page, or of all lines if the paragraph must not be divided.
     qreal heightFrom(const QTextLayout& paragraph, int line, bool mayBeDivided) const {
         auto count = paragraph.lineCount();
         auto last = mayBeDivided ? line + keptTogether(line, count) : count;
@@ -168,7 +168,7 @@ private:
                 m_painter.drawGlyphRun(place, signs);
                 continue;
             }
-            // Were they written as text, all later documents would get them in a wrong size.
+            // As text, they would get a wrong size in all later documents.
             auto area = signs.boundingRect().toAlignedRect();
             QImage picture(area.size(), QImage::Format_ARGB32_Premultiplied);
             picture.fill(Qt::transparent);
@@ -179,8 +179,8 @@ private:
         if (hasPictures) nameSigns(paragraph, line);
     }
 
-    // Invisibly above its picture stands each sign itself, or one that is blank but counts as a letter: else who searches
-    // the file or reads its columns finds gaps there.
+    // Puts each emoji as invisible text over its picture, or a blank that counts as a letter. Otherwise a search, or a
+    // program that reads columns, finds gaps there.
     void nameSigns(const QTextLayout& paragraph, const QTextLine& line) {
         QFont font("DejaVu Sans");
         font.setPointSizeF(bodySize);

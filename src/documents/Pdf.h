@@ -6,8 +6,7 @@
 
 namespace orvane::Pdf {
 
-// The text as Markdown.h reads it. Needs a QGuiApplication, for its fonts; any thread. Throws an Error when it cannot be
-// written.
+// Reads the text as DocumentMarkup does. Needs a QGuiApplication, but any thread. Throws an Error on failure.
 QByteArray make(const QString& text);
 
 } // namespace orvane::Pdf

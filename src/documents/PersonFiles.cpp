@@ -36,7 +36,7 @@ std::optional<Understanding::Material> PersonFiles::alreadyRead(const QString& n
             if (FileNames::score(*file.path, asked)) return file;
         }
     }
-    // Else the one that shares the most words, and half of them at least.
+    // Otherwise the file that shares the most words, at least half of them.
     const Understanding::Material* closest = nullptr;
     size_t most = 0;
     for (const auto& file : files) {

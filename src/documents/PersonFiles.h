@@ -1,4 +1,4 @@
-// The one file that the person means by a name. Where several fit, they are asked on the screen.
+// Finds the one file that the person means by a name. If several match, the person chooses on the screen.
 #pragma once
 
 #include "documents/FileFinder.h"
@@ -9,7 +9,7 @@ namespace orvane {
 
 using FileChoice = Choice<FileFinder::Candidate>;
 
-// What the person picked among several, before the work on their request began: a part of it.
+// A part of the request: the files that the person picked among several before the work began.
 struct PickedFiles {
     std::set<QString> paths;
 };
@@ -20,12 +20,12 @@ public:
 
     struct Located {
         QString path;
-        // Why there is none, for the model.
+        // Tells the model why there is no path.
         QString refusal;
     };
     Task<Located> locate(QString name, RequestScope scope);
 
-    // What the request has read already under such a name.
+    // A file that the request has already read under such a name.
     static std::optional<Understanding::Material> alreadyRead(const QString& name, const RequestScope& scope);
 
 private:

@@ -20,9 +20,9 @@ namespace orvane {
 namespace {
 
 constexpr auto longestRun = 120s;
-// More of a command's output is shortened to its beginning and its end, where the failures stand.
+// Longer output of a command is cut to its beginning and its end, where the failures are.
 constexpr qsizetype shownOutput = 4000, shownStart = 1500, shownEnd = 2400;
-// Builds need room for what they throw away.
+// Builds need room for temporary files.
 constexpr qint64 scratchSize = 512 << 20;
 
 bool hasMarker(const QString& folder) {
@@ -34,7 +34,7 @@ bool hasMarker(const QString& folder) {
            || !entries.entryList({"*.xcodeproj", "*.xcworkspace"}).isEmpty();
 }
 
-// Whether the file lies in a project below the folder; the folder itself is none.
+// Whether the file is in a project below the folder. The folder itself does not count as a project.
 bool isInProject(QString path, const QString& below) {
     for (; path.startsWith(below + "/"); path = path.section('/', 0, -2)) {
         if (hasMarker(path)) return true;
@@ -42,8 +42,8 @@ bool isInProject(QString path, const QString& below) {
     return false;
 }
 
-// Keeps a project without a ".git" from getting one: what a command writes there runs once the person uses git. An empty
-// folder stands in its place, which git does not mind.
+// Keeps a command from creating a ".git" in a project without one: what it writes there would run once the person uses
+// git. An empty folder takes that place, which git ignores.
 class NoNewGit {
 public:
     explicit NoNewGit(const QString& project) {
@@ -55,15 +55,15 @@ public:
     }
     NoNewGit(const NoNewGit&) = delete;
 
-    // Empty where there is a real one.
+    // Empty if the project has a real one.
     const QString& path() const { return m_path; }
 
 private:
     QString m_path;
 };
 
-// A command can still make one in a folder further down. It gets another name, under which git does not find it: somebody
-// else may have put it there meanwhile, so it is not deleted. Gives their places.
+// A command can still create a ".git" in a subfolder. Renames these, so that git does not find them, and returns them.
+// Does not delete them, as somebody else may have created them meanwhile.
 std::vector<QString> setNewGitAside(const QString& project, const std::set<QString>& known) {
     std::vector<QString> aside;
     for (const auto& place : PrivateFiles::below({project}, {}).gitPlaces) {
@@ -127,7 +127,7 @@ ProjectTools::Edit ProjectTools::edit(const QString& asked, QString find, QStrin
     QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
     QString text = decoder(bytes.value_or(""));
     if (!bytes || decoder.hasError()) throw Error("Could not read " + path + " as text.");
-    // Nobody sees that lines end as on Windows, and they still do afterwards.
+    // The model does not see Windows line ends, so ignore them here and restore them afterwards.
     bool isOfWindows = text.contains("\r\n") && text.count("\r\n") == text.count('\n');
     if (isOfWindows) {
         for (auto* each : {&text, &find, &replace}) each->replace("\r\n", "\n");
@@ -144,7 +144,7 @@ ProjectTools::Edit ProjectTools::edit(const QString& asked, QString find, QStrin
     return {path, text};
 }
 
-// The person sees the change itself, and is not asked about one that cannot be made.
+// The person sees the exact change, and is not asked about one that is impossible.
 Task<Tool::Preparation> ProjectTools::prepareEdit(JsonObject arguments) {
     auto path = arguments["path"].stringValue(), find = arguments["find"].stringValue(),
          replace = arguments["replace"].stringValue();
@@ -167,7 +167,7 @@ Task<ToolResult> ProjectTools::editFile(JsonObject arguments) {
     try {
         auto change = [&] {
             auto edited = edit(arguments.text("path"), find, replace);
-            // As it was when the person agreed: what was changed since may no longer go with it.
+            // Fails if the file has changed since the person agreed: the edit may no longer fit.
             Files::writeForPerson(edited.path, edited.text.toUtf8(), arguments.text("seen"));
             return edited.path;
         };
@@ -213,13 +213,13 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
     try {
         auto protect = [folder, stop] { return PrivateFiles::below({folder}, stop); };
         auto found = co_await m_worker.run(protect, stop);
-        // After a stop the search may have ended early, and what it did not find would be taken for new.
+        // After a stop the search may be incomplete, and what it missed would count as new.
         throwIfStopped(stop);
 
-        // Only a name: what is written there stays in the sandbox's memory.
+        // Only a name: the sandbox keeps what is written there in memory.
         auto scratch = PathCanonicalizer::canonical(m_folders.temporary) + "/orvane-run-"
                        + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
-        // What git keeps can be looked at, and stays as it is.
+        // Git's own files can be read but not changed.
         SandboxRules rules{.readable = found.git,
                            .writable = {folder},
                            .blocked = m_paths.canonicalRoots().blocked,
@@ -279,7 +279,7 @@ std::vector<Tool> ProjectTools::all() {
                     .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,
                     .titleDetail = StepTexts::file,
-                    // What takes the place of a long piece stands below it.
+                    // The approval must show all of a long replacement.
                     .carriesOutInstructions = true,
                     .trace = [](const ToolCall& call,
                                 const ToolResult&) { return StepTexts::trace(call, "path", "file"); }}},
@@ -290,7 +290,7 @@ std::vector<Tool> ProjectTools::all() {
          .parameters = {{"directory", JsonSchema::string("The project folder")},
                         {"command", JsonSchema::string("The command, e.g. python3 test_calc.py")}},
          .tier = SecurityTier::dangerous,
-         // The command has a limit of its own, after which the model still learns what it said.
+         // Longer than the command's own limit, so that the model still gets the output after that.
          .timeout = longestRun + 10s,
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareRun(std::move(arguments)); },
          .preparedKeys = {"summary"},

@@ -1,4 +1,4 @@
-// edit_file and run_in_project: changes to the person's code, and its tests and builds, inside a project folder alone.
+// edit_file and run_in_project: change the person's code, test it and build it, only inside a project folder.
 #pragma once
 
 #include "base/Worker.h"
@@ -13,17 +13,17 @@ class ProjectTools {
 public:
     ProjectTools(const PathPolicy& paths, PersonFolders folders, QString dataRoot, Sandbox& sandbox);
 
-    // Everything they refer to outlives them.
+    // This object and all it refers to must outlive the tools.
     std::vector<Tool> all();
 
-    // Why this file or folder is no place in a project of the person's; nothing when it is one. Canonical.
+    // Why this canonical path is not in a project of the person's; nothing when it is.
     std::optional<QString> refusal(const QString& path) const;
 
 private:
-    // A list or a note on the Desktop or among the documents.
+    // True for files like a list or a note on the Desktop or among the documents.
     bool isInNoProject(const QString& path) const;
 
-    // What replacing one exact text makes of a file; throws an Error that tells the model why it cannot be done.
+    // The file after replacing one exact text. Throws an Error that tells the model why that is impossible.
     struct Edit {
         QString path;
         QString text;

@@ -14,16 +14,16 @@ using Row = Sheet::Row;
 using Block = std::span<Row>;
 
 size_t filled(const Row& row) { return size_t(std::ranges::count_if(row, &Cell::isFilled)); }
-// What stands below headings.
+// Numbers and dates, which stand below headings.
 bool isValue(const Cell& cell) { return cell.isFilled() && !Table::isText(cell); }
-// The one kind of number that headings have too.
+// Years are the only numbers that are also headings.
 bool isYear(const Cell& cell) {
     auto number = Table::number(cell).value_or(0);
     return number >= 1900 && number < 2100 && number == std::floor(number);
 }
 bool isName(const Cell& cell) { return Table::isText(cell) || isYear(cell); }
 
-// Beside a name, the days of a month above a time sheet are names too: each is one more than the last.
+// Consecutive numbers beside a text count as names too: they are the days of a month above a time sheet.
 bool isMostlyNames(const Row& row) {
     bool hasText = std::ranges::any_of(row, Table::isText);
     size_t count = 0;
@@ -97,7 +97,7 @@ bool numbersColumns(Block rows) {
     });
 }
 
-// The rows of a sheet in their order, between blank ones.
+// Takes the rows of a sheet in order, in blocks between blank rows.
 class Finder {
 public:
     explicit Finder(const QString& name) : m_name(name) {}
@@ -117,7 +117,7 @@ public:
     }
 
 private:
-    // Below a table: whether another one begins.
+    // Whether rows below a table begin another one.
     bool isNew(Block rows) const {
         const auto& current = tables.back();
         return !isHeading(rows.front())
@@ -126,7 +126,7 @@ private:
                        && rows.front().size() > current.headings.size()));
     }
 
-    // Notes and signatures below a table have no values where it has some.
+    // Whether the block continues the table. Notes and signatures have no values in its columns of values.
     bool isMore(Block block) const {
         const auto& rows = tables.back().rows;
         auto recent = std::span(rows).last(std::min<size_t>(10, rows.size()));
@@ -165,7 +165,7 @@ private:
         append(numbersColumns(block) ? block.subspan(1) : block);
     }
 
-    // Rows like "Period | May" stand above the headings and say something of the whole: they are shorter, or have values.
+    // Rows such as "Period | May" above the headings are about the whole table: they are shorter, or have values.
     static size_t belowParticulars(Block block, size_t at) {
         auto most = filled(block[at]);
         auto heading = at;
@@ -181,7 +181,7 @@ private:
 
     void append(Block block) {
         for (auto& row : block) {
-            // They come again on each page of what was made for printing.
+            // Sheets made for printing repeat the headings on each page.
             if (!isHeading(row)) tables.back().rows.push_back(std::move(row));
         }
     }
@@ -197,7 +197,7 @@ private:
     bool m_hasTitle = false;
 };
 
-// Two tables side by side, with a blank column between them. Each names its own rows: else the column is there for looks.
+// Splits two tables at the blank column between them. Each must name its own rows, or the column is only decoration.
 std::vector<Table> sideBySide(Table table) {
     auto cells = [](Row& row, size_t begin, size_t end) {
         begin = std::min(begin, row.size());

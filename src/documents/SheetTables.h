@@ -1,5 +1,4 @@
-// Finds the tables among the rows of a sheet: people put titles above them, notes below them, totals into them, and two
-// of them on one sheet.
+// Finds the tables among the rows of a sheet, despite titles, notes, totals, and several tables on one sheet.
 #pragma once
 
 #include "documents/Table.h"

@@ -73,10 +73,10 @@ std::optional<double> Table::number(const Cell& cell, QChar decimalMark) {
 std::optional<double> Table::number(const QString& text) { return number(Cell{text}); }
 
 QString Table::format(double number) {
-    // Three digits that say something.
+    // Three significant digits.
     auto size = std::abs(number);
     int decimals = size > 0 && size < 1 ? std::min(2 - int(std::floor(std::log10(size))), 300) : 2;
-    // A half goes to the even neighbour, and the person's own decimal comma plays no part.
+    // `to_chars` rounds halves to even and ignores the person's locale.
     std::array<char, 700> digits;
     auto end = std::to_chars(digits.data(), digits.data() + digits.size(), number, std::chars_format::fixed,
                              decimals)
@@ -100,7 +100,7 @@ QString counted(size_t count, const QString& what) {
 
 using Rows = std::vector<const Row*>;
 
-// Those that say exactly this; else those that differ in accents alone; else those with the same number.
+// Rows with exactly this text; else rows that differ only in accents; else rows with the same number.
 Rows withValue(const std::vector<Row>& rows, size_t column, const QString& value) {
     auto asked = value.simplified();
     auto number = Table::number(asked);
@@ -139,7 +139,7 @@ QString named(Table::Operation operation) {
 }
 
 QString result(Table::Operation operation, const std::vector<double>& numbers) {
-    // Long ones, so that cents do not get lost in sums of many rows.
+    // A `long double`, so that sums of many rows do not lose cents.
     auto sum = std::accumulate(numbers.begin(), numbers.end(), 0.0L);
     switch (operation) {
     case Table::Operation::sum:
@@ -168,7 +168,7 @@ QString figure(Table::Operation operation, const Rows& rows, std::optional<size_
     for (auto* row : rows) {
         if (!column || *column >= row->size()) continue;
         const auto& cell = (*row)[*column];
-        // What is merged counts once.
+        // A merged cell counts once.
         if (!cell.isFilled()) continue;
         ++filled;
         if (auto number = Table::number(cell, decimalMark)) numbers.push_back(*number);
@@ -180,7 +180,7 @@ QString figure(Table::Operation operation, const Rows& rows, std::optional<size_
     return figure + ")";
 }
 
-// Rows of totals. A few are told with their figures, for the person may have meant the amount with tax.
+// Rows of totals. A few are listed with their figures, as the person may have meant the amount with tax.
 QString leftOut(const Rows& totals, std::optional<size_t> column, QChar decimalMark) {
     std::vector<QString> figures;
     for (auto* row : totals) {
@@ -194,8 +194,8 @@ QString leftOut(const Rows& totals, std::optional<size_t> column, QChar decimalM
     return text + ")";
 }
 
-// One of the numbers like "1.234" when the column has only such, and they do not look like thousands: those mostly end in
-// zeros.
+// One of the numbers like "1.234", if the column has only such numbers and they do not look like thousands, which
+// mostly end in zeros.
 QString doubtful(const Rows& rows, size_t column) {
     QString found;
     int round = 0, all = 0;
@@ -240,7 +240,7 @@ ToolResult Table::answer(const Question& question) const {
         return rows;
     };
     auto found = kept(rows), summedUp = kept(totals);
-    // They would count the others twice, unless they are what was asked for.
+    // Totals would count the other rows twice, so they only count if nothing else matches.
     if (found.empty()) found = std::exchange(summedUp, {});
 
     std::vector<Group> groups;
@@ -265,7 +265,7 @@ ToolResult Table::answer(const Question& question) const {
                           + " only, for it has more than can be read; say so:";
     auto mark = column ? decimalMark(*column) : QChar();
     auto unsure = column && mark.isNull() ? doubtful(found, *column) : "";
-    // The other columns were written by the same hand.
+    // The other columns probably use the same decimal mark.
     for (size_t i = 0; !unsure.isEmpty() && mark.isNull() && i < headings.size(); ++i) mark = decimalMark(i);
     for (const auto& group : groups) {
         text += "\n- ";

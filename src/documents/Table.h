@@ -1,4 +1,4 @@
-// A table of the person's, and figures worked out from it exactly.
+// A table of the person's, and exact figures from it.
 //
 //     auto table = Table::from(sheet.rows, "Sales.xlsx — 2026");
 //     auto result = table->answer({.operation = Table::Operation::sum, .column = "Amount", .groupBy = "Region"});
@@ -20,7 +20,7 @@ struct Table {
         std::optional<QString> groupBy;
     };
 
-    // What the answer calls it.
+    // The table's name in answers.
     QString name;
     std::vector<QString> headings;
     std::vector<Sheet::Row> rows;
@@ -39,12 +39,12 @@ struct Table {
 
     // The column that a loosely written heading means; nothing when several could be meant.
     std::optional<size_t> column(const std::optional<QString>& heading) const;
-    // What stands before the decimals of its numbers, as far as one of them tells.
+    // The decimal mark of the column's numbers, if one of them shows it.
     QChar decimalMark(size_t column) const;
 
     // A name or a note, and neither a number nor a date.
     static bool isText(const Cell& cell);
-    // What a cell counts as. Numbers are taken as they are; texts as people write them.
+    // The cell as a number. Texts are read as people write numbers.
     static std::optional<double> number(const Cell& cell, QChar decimalMark = {});
     static std::optional<double> number(const QString& text);
     // "1,234.5": at most two decimals, but more where a small number would lose its meaning (0.125).

@@ -10,7 +10,7 @@ namespace orvane {
 
 namespace {
 
-// Of each sheet of a workbook.
+// For each sheet of a workbook.
 constexpr qsizetype mostRows = 20'000;
 
 const std::map<QString, Table::Operation> operations{{"sum", Table::Operation::sum},

@@ -1,4 +1,4 @@
-// table_query: figures from a spreadsheet of the person's, worked out by Orvane and not by the model.
+// table_query: figures from the person's spreadsheets, calculated by Orvane and not by the model.
 #pragma once
 
 #include "documents/DocumentReader.h"
@@ -12,7 +12,7 @@ public:
     TableTools(const PathPolicy& paths, PersonFiles& files, DocumentReader& reader)
         : m_paths(paths), m_files(files), m_reader(reader) {}
 
-    // Everything it refers to outlives the tool.
+    // This object and all it refers to must outlive the tool.
     Tool query();
 
 private:

@@ -19,7 +19,7 @@ Tables::Tables(std::vector<Sheet> sheets, const QString& file, const std::option
             m_tables.push_back(std::move(table));
         }
     }
-    // Covers and titles.
+    // Drop covers and titles.
     auto isEmpty = [](const Table& table) { return table.rows.empty() && table.totals.empty(); };
     if (!std::ranges::all_of(m_tables, isEmpty)) std::erase_if(m_tables, isEmpty);
 }

@@ -15,17 +15,17 @@ namespace {
 using Row = Sheet::Row;
 using Numbers = std::vector<std::optional<double>>;
 
-// What a row may be by its name. "Total Energies" may be a customer and the last row often has no name at all, so the
-// figures have to prove all but two.
+// The kind of a row, judged by its name. The figures must confirm all kinds but the last two: "Total Energies" may be a
+// customer, and the last row often has no name at all.
 enum class Kind {
     row,
     // All figures have to be sums.
     nameless,
     period,
-    // Most of them: "Average price" has no sum.
+    // Most figures have to be sums: "Average price" has none.
     sum,
     average,
-    // "Highest": below another total.
+    // "Highest": only below another total.
     extreme,
     // "Total": always.
     total,
@@ -33,7 +33,7 @@ enum class Kind {
 
 struct Candidate {
     Kind kind = Kind::row;
-    // Of its name. Its figures follow.
+    // The column of the row's name. The figures come after it.
     size_t column = 0;
 };
 
@@ -82,13 +82,13 @@ std::vector<Candidate> candidates(const std::vector<Row>& rows) {
     return all;
 }
 
-// "=SUM(B2:B9)", which nobody has worked out yet. "=SUM(B2:F2)" sums up a row.
+// "=SUM(B2:B9)" without a stored result. "=SUM(B2:F2)" sums up a row.
 bool sumsUpColumn(const Cell& cell) {
     static const QRegularExpression formula("^=(SUM|SUBTOTAL)\\((\\d+,)?\\$?([A-Z]+)\\$?\\d+:\\$?\\3\\$?\\d");
     return cell.text.startsWith('=') && formula.match(cell.text).hasMatch();
 }
 
-// How far the number may lie from what somebody rounded to as many decimals.
+// The largest rounding error of a number with so many decimals.
 double rounding(double number) {
     for (double unit : {1., 0.1}) {
         if (std::abs(std::remainder(number, unit)) < 1e-9) return unit / 2;
@@ -115,13 +115,13 @@ public:
         if (hasFigures && !isSum(candidate, numbers, m_starts.back())) setSurchargesApart();
         m_latest = m_rows.size();
         m_starts.push_back(m_sums);
-        // The beginning stays; of the others the latest are enough.
+        // Keep the first start. Of the others, the latest are enough.
         if (m_starts.size() > 50) m_starts.erase(m_starts.begin() + 1);
         m_table.totals.push_back(std::move(row));
     }
 
     void finish() {
-        // "In words: three hundred"
+        // Drop notes such as "In words: three hundred".
         while (m_latest > 0 && m_rows.size() > m_latest && m_sums.size() > 2 && filled(m_rows.back()) == 1)
             m_rows.pop_back();
         m_table.rows = std::move(m_rows);
@@ -157,7 +157,7 @@ private:
         for (size_t i = candidate.column; i < numbers.size(); ++i) {
             if (!numbers[i]) continue;
             auto expected = m_sums[i].sum - start[i].sum, count = m_sums[i].count - start[i].count;
-            // They prove nothing beside other numbers.
+            // Zeros prove nothing beside other numbers.
             if (*numbers[i] == 0) {
                 hasZeros = hasZeros || (count > 0 && expected == 0);
                 continue;
@@ -187,10 +187,10 @@ private:
 
     Table& m_table;
     std::vector<Row> m_rows;
-    // How many rows stand above the last total.
+    // The number of rows above the last total.
     size_t m_latest = 0;
     Sums m_sums;
-    // What the sums were at the beginning and at each total.
+    // The sums at the beginning and at each total.
     std::vector<Sums> m_starts;
     std::vector<QChar> m_marks;
 };

@@ -14,7 +14,7 @@ namespace {
 bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 bool isMinus(QChar c) { return c == u'-' || c == u'−'; }
 
-// What the letters beside a number multiply it by; nothing when they are no currency and no amount.
+// The factor that the letters beside a number mean; nothing when they are neither a currency nor an amount.
 std::optional<double> multiplier(const QString& letters) {
     static const std::pair<double, std::set<QString>> words[] = {
         {1e9, {"ty", "tyd", "tyvnd", "tydong"}},
@@ -27,7 +27,7 @@ std::optional<double> multiplier(const QString& letters) {
     return {};
 }
 
-// "1.234.567": threes behind each mark; twos before the last ones in India ("12,34,567").
+// "1.234.567": three digits behind each mark. India has two before the last three ("12,34,567").
 bool isGrouped(const QString& digits, QChar mark) {
     auto groups = QStringView(digits).split(mark);
     if (groups.front().isEmpty() || groups.front().size() > 3 || groups.back().size() != 3) return false;
@@ -86,7 +86,7 @@ std::optional<WrittenNumber> WrittenNumber::read(const QString& text) {
     const auto& digits = number.m_digits;
     auto points = digits.count('.'), commas = digits.count(',');
     if (points + commas > 1) {
-        // The last kind stands before the decimals when it is there once and the other kind is there too.
+        // If both marks occur, the last one is the decimal mark and must occur only once.
         bool hasBoth = points > 0 && commas > 0;
         QChar last = digits.lastIndexOf('.') > digits.lastIndexOf(',') ? u'.' : u',';
         if (hasBoth && digits.count(last) > 1) return {};
@@ -113,7 +113,7 @@ QChar WrittenNumber::decimalMark() const {
 double WrittenNumber::value(QChar decimalMark) const {
     auto mark = isAmbiguous() ? decimalMark : this->decimalMark();
     auto digits = m_digits;
-    // Without any mark before decimals, all marks stand between thousands.
+    // Without a decimal mark, all marks separate thousands.
     for (QChar other : {u'.', u','}) {
         if (other != mark) digits.remove(other);
     }

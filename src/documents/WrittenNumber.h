@@ -12,17 +12,16 @@ public:
     // Nothing when the text is none: a date, a time, "12 kg".
     static std::optional<WrittenNumber> read(const QString& text);
 
-    // What stands before its decimals, '.' or ','; null when it does not tell: "120", and "1.234", which is a little more
-    // than one or more than a thousand.
+    // The decimal mark, '.' or ','. Null when unknown: "120" has none, and "1.234" may be more than a thousand.
     QChar decimalMark() const;
     bool isAmbiguous() const;
-    // `decimalMark`: of other numbers beside it, which tells what an ambiguous one is; a thousand when nothing does.
+    // `decimalMark`: the one of other numbers beside it. Without it, an ambiguous number counts as thousands.
     double value(QChar decimalMark = {}) const;
 
 private:
     // Only digits, points and commas.
     QString m_digits;
-    // With its sign.
+    // Includes the sign.
     double m_factor = 1;
 };
 

@@ -25,7 +25,7 @@ const QString workbookRelations =
 const QString styles =
     R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill><patternFill patternType="none"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="2"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top" wrapText="1"/></xf></cellXfs></styleSheet>)";
 
-// Numbers as programs write them. A phone number, a postcode or a long card number would lose digits as one.
+// Numbers as programs write them, but no phone, postcode or long card numbers: these would lose digits.
 bool isNumber(const QString& text) {
     static const QRegularExpression decimal(
         "^-?(?:(?:0|[1-9][0-9]*)(?:\\.[0-9]*)?|\\.[0-9]+)(?:[eE][+-]?[0-9]{1,2})?$");
@@ -41,7 +41,7 @@ std::vector<std::vector<QString>> pipeRows(const QString& table) {
         auto line = Text::trimmedSpaces(each);
         bool isRule = std::ranges::all_of(line, [](QChar c) { return QStringView(u"|-: ").contains(c); });
         if (isRule) continue;
-        // One at each end belongs to the frame; more stand for empty cells.
+        // One "|" at each end belongs to the frame; more enclose empty cells.
         if (line.startsWith('|')) line.remove(0, 1);
         if (line.endsWith('|')) line.chop(1);
         auto& row = rows.emplace_back();
@@ -51,7 +51,7 @@ std::vector<std::vector<QString>> pipeRows(const QString& table) {
     return rows;
 }
 
-// Whether a "|" stands outside quotation marks, where it is no part of a cell.
+// Whether there is a "|" outside quotation marks, where it separates cells.
 bool hasPipes(const QString& table) {
     bool isQuoted = false;
     return std::ranges::any_of(table, [&](QChar c) {
@@ -63,7 +63,7 @@ bool hasPipes(const QString& table) {
 
 constexpr qsizetype widestColumn = 60;
 
-// How many lines the text takes in its column, or neighbours would cover it.
+// How many lines the text takes in its column. In a lower row, neighbours would cover it.
 qsizetype lineCount(const QString& cell) {
     // Words do not fill a line to its end.
     constexpr qsizetype ofLine = widestColumn - 8;
@@ -72,7 +72,6 @@ qsizetype lineCount(const QString& cell) {
     return count;
 }
 
-// Wide enough for what stands in them.
 std::vector<qsizetype> columnWidths(const std::vector<std::vector<QString>>& rows) {
     std::vector<qsizetype> widths;
     for (const auto& row : rows) {
@@ -95,7 +94,7 @@ QString columns(const std::vector<qsizetype>& widths) {
 
 QString sheet(const std::vector<std::vector<QString>>& rows) {
     auto widths = columnWidths(rows);
-    // On paper all columns stand beside each other.
+    // When printed, all columns fit on one page.
     auto xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)"
                R"(<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>)"
                + columns(widths) + "<sheetData>";
@@ -104,7 +103,7 @@ QString sheet(const std::vector<std::vector<QString>>& rows) {
         qsizetype lines = 1;
         for (const auto& cell : rows[row]) lines = std::max(lines, lineCount(cell));
         xml += "<row r=\"" + number + "\"";
-        // Not every program finds the height by itself. None knows a row of more than 409 points.
+        // Some programs do not compute the height themselves. A row can have at most 409 points.
         if (lines > 1) xml += " ht=\"" + QString::number(std::min<qsizetype>(15 * lines, 409)) + "\"";
         xml += ">";
         for (size_t column = 0; column < rows[row].size(); ++column) {

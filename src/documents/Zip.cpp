@@ -13,10 +13,10 @@ namespace {
 constexpr quint32 localSignature = 0x04034B50;
 constexpr quint32 centralSignature = 0x02014B50;
 constexpr quint32 endSignature = 0x06054B50;
-// Needed to open the archive: any program of the last thirty years.
+// The version needed to open the archive. Any program of the last thirty years has it.
 constexpr quint16 version = 20;
 constexpr quint16 namesAreUtf8 = 0x0800;
-// Midnight of 1 January 1980, the first that the format knows.
+// Midnight of 1 January 1980, the earliest time in the format.
 constexpr quint16 time = 0, date = 0x0021;
 constexpr qsizetype mostEntries = 0xFFFF, mostBytes = 0xFFFFFFFF;
 
@@ -47,7 +47,7 @@ QByteArray Zip::stored(const std::vector<Entry>& entries) {
     for (const auto& entry : entries) {
         auto name = entry.name.toUtf8();
         auto offset = u32(archive.size()), size = u32(entry.bytes.size());
-        // What both headers say alike.
+        // The fields that both headers share.
         auto about = fields(version, namesAreUtf8, u16(0), time, date, crc32(entry.bytes), size, size,
                             u16(name.size()), u16(0));
         archive += fields(localSignature) + about + name + entry.bytes;

@@ -1,5 +1,4 @@
-// Writes ZIP archives, the packages of Word and Excel documents. Nothing is compressed, and the same entries always give
-// the same bytes.
+// Writes ZIP archives for Word and Excel documents: uncompressed, and always the same bytes for the same entries.
 #pragma once
 
 #include <QByteArray>
