@@ -16,7 +16,7 @@ Rows allRows(const QString& text, QChar separator) {
     Rows rows;
     std::vector<QString> row;
     QString cell;
-    // Where the open quotation began.
+    // The start of the open quotation.
     qsizetype quoted = -1;
     bool isLiteral = false;
     auto endCell = [&] { row.push_back(std::exchange(cell, {})); };
@@ -28,7 +28,7 @@ Rows allRows(const QString& text, QChar separator) {
     for (qsizetype i = 0; i <= text.size(); ++i) {
         if (i == text.size()) {
             if (quoted < 0) break;
-            // It never ended, so it was no quotation: "5" stands for five inches.
+            // The quotation never ended, so the mark is part of the text, as for inches.
             i = std::exchange(quoted, -1) - 1;
             cell.clear();
             isLiteral = true;
@@ -45,7 +45,7 @@ Rows allRows(const QString& text, QChar separator) {
                 quoted = -1;
             }
         } else if (c == u'"' && !std::exchange(isLiteral, false) && cell.trimmed().isEmpty()) {
-            // Blanks before a quotation belong to nothing.
+            // Drop blanks before a quotation.
             cell.clear();
             quoted = i;
         } else if (c == separator) {
@@ -63,7 +63,7 @@ Rows allRows(const QString& text, QChar separator) {
 
 } // namespace
 
-// The one that gives most rows the same number of cells.
+// Picks the separator that gives most rows the same number of cells.
 QChar CSV::separator(const QString& text) {
     constexpr qsizetype enough = 2000;
     auto beginning = text.first(std::min(enough, text.size()));
@@ -96,9 +96,9 @@ Rows CSV::rows(const QString& text, QChar separator) {
 std::optional<Sheet> CSV::read(const QString& path) {
     auto text = PlainText::read(path);
     if (!text) return {};
-    // Some of them divide the cells on their way out of the reader.
+    // The reader separates cells with some of these characters when it prints them.
     text->removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\r' && c != u'\t'; });
-    // As Excel wrote it on older Macs.
+    // Excel on older Macs ended lines this way.
     if (!text->contains('\n')) text->replace('\r', '\n');
     QChar between = path.endsWith(".tsv", Qt::CaseInsensitive) ? u'\t' : separator(*text);
 

@@ -5,14 +5,13 @@
 
 namespace orvane::CSV {
 
-// Quotation marks hold a cell together that begins with one; two of them stand for one. Rows without any text are left
-// out.
+// A cell in quotation marks may hold separators and line ends; two marks in it stand for one. Skips rows without text.
 std::vector<std::vector<QString>> rows(const QString& text, QChar separator);
 
-// The sign between the cells: a comma may also stand in numbers, and a semicolon in texts.
+// Found by comparing rows, as commas also occur in numbers, and semicolons in texts.
 QChar separator(const QString& text);
 
-// What a file with the ending "csv" or "tsv" holds. Nothing when it is no text.
+// Reads a "csv" or "tsv" file. Nothing when it is not text.
 std::optional<Sheet> read(const QString& path);
 
 } // namespace orvane::CSV

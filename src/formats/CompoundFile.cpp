@@ -8,7 +8,7 @@ namespace orvane {
 
 namespace {
 
-// Larger numbers of sectors have other meanings: a chain's end, a free sector.
+// Larger sector numbers have other meanings: a chain's end, a free sector.
 constexpr quint32 lastSector = 0xFFFFFFFA;
 constexpr qsizetype headerSize = 512;
 constexpr qsizetype entrySize = 128;
@@ -48,7 +48,7 @@ std::optional<CompoundFile> CompoundFile::open(QByteArrayView file) {
     for (qsizetype at = 0; at + entrySize <= entries.size(); at += entrySize) {
         LittleEndian entry(QByteArrayView(entries).sliced(at, entrySize));
         Entry read{.start = entry.u32(116), .size = entry.u32(120)};
-        // With its closing zero.
+        // The length includes the closing zero.
         auto length = std::clamp(entry.u16(64) / 2 - 1, 0, 31);
         for (int i = 0; i < length; ++i) read.name += QChar(entry.u16(2 * i));
         compound.m_entries.push_back(read);

@@ -1,5 +1,4 @@
-// The container of Office documents before 2007: a small file system of streams. What lies outside the file counts as
-// missing.
+// The container of Office documents before 2007, a small file system. Data outside the file counts as missing.
 #pragma once
 
 #include <QByteArray>
@@ -31,9 +30,9 @@ private:
     QByteArrayView m_file;
     qsizetype m_sectorSize = 512;
     qsizetype m_smallSize = 64;
-    // What is smaller than this lies in small sectors within a stream of the root's.
+    // Smaller streams are kept in small sectors, within a stream of the root.
     qint64 m_smallBelow = 4096;
-    // Which sector follows each.
+    // The next sector after each one.
     std::vector<quint32> m_next, m_nextSmall;
     QByteArray m_smallSectors;
     std::vector<Entry> m_entries;

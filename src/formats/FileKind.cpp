@@ -21,7 +21,7 @@ const std::vector<FileKind>& FileKind::all() {
         {"rich text", richText, {"rtf"}, {"rtfd"}},
         {"Excel workbook", workbook, {"xlsx"}, {"xlsm", "xltx", "xltm"}, excel},
         {"PowerPoint", slides, {"pptx"}, {"pptm", "potx", "potm", "ppsx", "ppsm"}, talk},
-        // What the old Office wrote under these names is not read, but other programs write text.
+        // Old Office files with these endings are not read, but other programs write text under them.
         {"text", text, {"xls"}, {}, excel},
         {"text", text, {"ppt"}, {}, talk},
         {"OpenDocument", openDocument, {"odt"}, {"ott", "odm", "odf", "odg", "otg"}},

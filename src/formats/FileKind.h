@@ -1,5 +1,5 @@
-// A kind of file: by which endings it goes, what people call it, and how its text is read. A new kind is a row in
-// FileKind.cpp; one that is read like no other also needs its reader in orvane-reader.
+// A kind of file: its endings, what people call it, and how its text is read. To add a kind, add a row in FileKind.cpp
+// and, if no reader fits, a reader in orvane-reader.
 #pragma once
 
 #include <QString>
@@ -11,12 +11,12 @@ namespace orvane {
 
 struct FileKind {
     enum class Reader {
-        // Text as it stands, whatever more is made of it.
+        // Files of plain text.
         text,
         delimited,
         webPage,
         flatDocument,
-        // What somebody has to take apart.
+        // These must be parsed.
         pdf,
         word,
         oldWord,
@@ -25,7 +25,7 @@ struct FileKind {
         slides,
         openDocument,
         book,
-        preview, // only the picture of itself that it carries
+        preview, // only the preview picture that it contains
         picture,
         none, // it holds no text
     };
@@ -34,16 +34,16 @@ struct FileKind {
     Reader reader = Reader::text;
     // In lower case. People also name a file by one of the usual ones: "the budget xlsx".
     std::set<QString> endings = {}, rareEndings = {};
-    // What people call such a file, folded.
+    // People's words for such a file, folded.
     std::set<QString> words = {};
 
     static const std::vector<FileKind>& all();
-    // The kind that the ending of a name or path tells. What nobody knows is text.
+    // The kind by the ending of a name or path. Unknown endings count as text.
     static const FileKind& of(const QString& file);
     bool isKnown() const { return !endings.empty() || !rareEndings.empty(); }
     bool isPlain() const { return reader <= Reader::flatDocument; }
 
-    // By a usual ending that somebody says; null for any other word.
+    // The kind with this usual ending; null for any other word.
     static const FileKind* said(const QString& word);
     // "pdf" for "Plan.PDF".
     static QString ending(const QString& file);

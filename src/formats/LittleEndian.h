@@ -1,4 +1,4 @@
-// Numbers in a file from outside, read at any place that the file names: beyond its end they are 0.
+// Reads numbers from an untrusted file, at any offset that the file names. Beyond its end they are 0.
 #pragma once
 
 #include <QByteArrayView>
@@ -17,7 +17,7 @@ public:
     quint32 u32(qint64 at) const { return number<quint32>(at); }
 
     qint64 size() const { return m_bytes.size(); }
-    // As much of it as there is.
+    // Shorter where the file ends.
     QByteArrayView slice(qint64 at, qint64 size) const {
         auto start = std::clamp<qint64>(at, 0, m_bytes.size());
         return m_bytes.sliced(start, std::clamp<qint64>(size, 0, m_bytes.size() - start));

@@ -38,9 +38,9 @@ const XMLText::Rules wordRules{
     {"c:chart", {Kind::object, "r:id"}},
     {"cx:chart", {Kind::object, "r:id"}},
     {"dgm:relIds", {Kind::object, "r:dm"}},
-    // Where text stood before it was moved; deleted text is in elements of its own.
+    // The old place of text that was moved. Deleted text is in elements of its own.
     {"moveFrom", {Kind::omitted}},
-    // Says that the letters around it are not to be seen.
+    // Hides the text around it.
     {"vanish", {.kind = Kind::omitted, .around = 2}},
 };
 
@@ -83,8 +83,7 @@ const XMLText::Rules openDocumentRules{
     {"mtext", {Kind::mark, " ", true}},
     {"text:tracked-changes", {Kind::omitted}},
     {"table:tracked-changes", {Kind::omitted}},
-    // Beside the text, not in it: what stands on every page, the number of a note, who wrote a comment, what a picture
-    // shows, its bytes.
+    // Not text: page headers, numbers of notes, authors of comments, descriptions and bytes of pictures.
     {"master-styles", {Kind::omitted}},
     {"text:note-citation", {Kind::omitted}},
     {"dc:creator", {Kind::omitted}},
@@ -95,7 +94,7 @@ const XMLText::Rules openDocumentRules{
     {"binary-data", {Kind::omitted}},
 };
 
-// What an e-book says, and of what is said of it its title and authors.
+// The text of an e-book with its title and authors, without the rest of its description.
 const XMLText::Rules fictionBookRules{
     {"p", {Kind::paragraph, "", true}},
     {"v", {Kind::paragraph, "", true}},
@@ -121,15 +120,15 @@ const XMLText::Rules abiWordRules{
     {"br", {Kind::mark, "\n"}},
 };
 
-// Excel's, as it wrote it in 2003.
+// Excel's XML format of 2003.
 const XMLText::Rules flatWorkbookRules{
     {"Data", {Kind::text}},
     {"Cell", {Kind::cell}},
     {"Row", {Kind::row}},
 };
 
-// Leaves out what its styles hide and what was deleted while changes were tracked. In flat files that text still stands in
-// its place, between two marks.
+// Leaves out text that styles hide, and text that was deleted while changes were tracked. In flat files, deleted text
+// is still in its place, between two marks.
 class OpenDocumentText : public XMLText {
 public:
     explicit OpenDocumentText(Elsewhere elsewhere = {}) : XMLText(openDocumentRules, std::move(elsewhere)) {}
@@ -174,7 +173,7 @@ QString partText(const ZipReader& archive, const QString& name, Reader&& text) {
     return text.text();
 }
 
-// Which parts another one means by the ids in it.
+// The parts that another part refers to, by id.
 QHash<QString, QString> related(const ZipReader& archive, const QString& part) {
     Relations relations;
     auto folder = part.first(part.lastIndexOf('/') + 1);
@@ -189,12 +188,12 @@ QHash<QString, QString> related(const ZipReader& archive, const QString& part) {
     return parts;
 }
 
-// Charts and diagrams are parts of their own. Each is read once, however often it is named.
+// Reads charts and diagrams, which are separate parts. Each is read once, however often it is named.
 class Drawings {
 public:
     explicit Drawings(const ZipReader& archive) : m_archive(archive) {}
 
-    // What the ids in this part stand for.
+    // Finds drawings by the ids in this part.
     XMLText::Elsewhere of(const QString& part) {
         return [this, parts = related(m_archive, part)](const QString& id) {
             auto drawing = parts.value(id);
@@ -202,7 +201,7 @@ public:
             return isNew(drawing) ? partText(m_archive, drawing, XMLText(rules)) : QString();
         };
     }
-    // The same for documents in which names lead straight to a folder.
+    // The same for OpenDocument, where the names are folders.
     XMLText::Elsewhere ofOpenDocument() {
         return [this](const QString& name) {
             auto part = QDir::cleanPath(name) + "/content.xml";
@@ -221,7 +220,7 @@ private:
     QSet<QString> m_read;
 };
 
-// The notes to a slide. They have numbers of their own.
+// The part with a slide's notes. Notes are numbered independently of slides.
 QString notesOf(const ZipReader& archive, const QString& slide) {
     auto parts = related(archive, slide);
     for (const auto& part : std::as_const(parts)) {
@@ -230,7 +229,6 @@ QString notesOf(const ZipReader& archive, const QString& slide) {
     return parts.isEmpty() ? QString(slide).replace("slides/slide", "notesSlides/notesSlide") : QString();
 }
 
-// By what a document says of itself.
 bool isSpreadsheet(const QByteArray& type) {
     return type.contains("application/vnd.oasis.opendocument.spreadsheet");
 }
@@ -240,7 +238,7 @@ bool isSpreadsheet(const QByteArray& type) {
 std::optional<QString> Office::word(const QString& path) {
     auto archive = ZipReader::open(path);
     if (!archive) return {};
-    // Some programs number it.
+    // Some programs add a number to its name.
     auto names = archive->names();
     auto isMain = [](const QString& name) {
         return name.startsWith("word/document") && name.endsWith(".xml");

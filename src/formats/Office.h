@@ -1,5 +1,5 @@
 // The text of documents that are archives of XML: Word, Excel, PowerPoint, OpenDocument and e-books. A document that
-// cannot be read gives nothing; a damaged one what stands before the damage.
+// cannot be read gives nothing; a damaged one gives the text before the damage.
 #pragma once
 
 #include "formats/Sheet.h"
@@ -18,13 +18,11 @@ std::optional<QString> openDocument(const QString& path);
 std::optional<QString> epub(const QString& path);
 
 struct Flat {
-    // What people call such a document.
+    // People's name for such a document.
     QString kind;
     QString text;
 };
-// Documents that are one XML file: those of OpenDocument, FictionBook, AbiWord, and of Office as it
-// wrote them in 2003. Nothing
-// when it is any other XML.
+// Documents that are one XML file: OpenDocument, FictionBook, AbiWord and Office 2003. Nothing for any other XML.
 std::optional<Flat> flat(const QByteArray& xml);
 
 // `rowLimit`: for each sheet. Empty when it is no workbook.

@@ -13,7 +13,7 @@ namespace orvane {
 
 namespace {
 
-// Stretches of the file, by their ends.
+// Ranges of the file, by their ends.
 class Ranges {
 public:
     void add(quint32 start, quint32 end) { m_starts[end] = start; }
@@ -26,8 +26,7 @@ private:
     std::map<quint32, quint32> m_starts;
 };
 
-// Properties: of text that was deleted while changes were tracked, of hidden text, of paragraphs in a table, and of the mark at the end
-// of a row.
+// Properties: text deleted while changes were tracked, hidden text, a paragraph in a table, the mark at a row's end.
 constexpr quint16 isDeleted = 0x0800, isUnseen = 0x083C, isInTable = 0x2416, endsRow = 0x2417;
 
 // Whether a list of properties switches one on.
@@ -38,7 +37,7 @@ bool has(const LittleEndian& bytes, qint64 at, qint64 end, quint16 wanted) {
         if (property == wanted) return bytes.u8(at) != 0;
         static constexpr int sizes[] = {1, 1, 2, 4, 2, 2, 0, 3};
         auto size = sizes[property >> 13];
-        // Of a length of its own; that of one property, a table's columns, takes two bytes.
+        // The length comes with the property. It takes two bytes for a table's columns, and one for all others.
         if (size == 0) size = property == 0xD608 ? bytes.u16(at) + 1 : bytes.u8(at) + 1;
         at += size;
     }
@@ -69,7 +68,7 @@ public:
     }
 
 private:
-    // Properties stand on pages of 512 bytes. `place`: where the header says which pages.
+    // Properties are on pages of 512 bytes. `place`: where the header tells which pages.
     void readProperties(int place, bool ofParagraphs, quint16 wanted, Ranges& found) {
         auto start = qint64(m_text.u32(place)), size = qint64(m_text.u32(place + 4));
         auto pages = std::max<qint64>(0, (size - 4) / 8);
@@ -94,7 +93,7 @@ private:
         }
     }
 
-    // The text lies in pieces, as it was edited.
+    // The text is stored in pieces, as editing left them.
     void readPart(qint64 start, qint64 end) {
         auto list = qint64(m_text.u32(418)), listEnd = list + m_text.u32(422);
         while (list < listEnd && m_table.u8(list) == 1) list += 3 + m_table.u16(list + 1);
@@ -126,7 +125,7 @@ private:
     }
 
     void readCharacter(QChar c, quint32 place) {
-        // A field holds its command, a sign, and what it shows.
+        // A field holds its command, a separator, and the text that it shows.
         if (c == u'\x13') ++m_commands;
         if (c == u'\x14' || (c == u'\x15' && m_commands > 0)) m_commands = std::max(0, m_commands - 1);
         if (m_commands > 0) return;

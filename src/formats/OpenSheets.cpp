@@ -49,7 +49,7 @@ std::string shownTime(std::string_view stored) {
 } // namespace
 
 QString OpenSheets::text() {
-    // Of a damaged file, what stands before the damage.
+    // A damaged file can end within a sheet.
     if (!m_rows.empty() || !m_asides.empty()) endSheet();
     return QString::fromStdString(m_text).trimmed();
 }
@@ -102,7 +102,7 @@ void OpenSheets::said(std::string_view text) {
     } else if (!m_isStored) {
         m_cell += text;
     } else if (text == "TRUE" || text == "FALSE") {
-        // Kept as a number.
+        // Truth values are stored as numbers, so take the word that is shown.
         m_cell = text;
     }
 }

@@ -1,5 +1,5 @@
-// The cells of an OpenDocument spreadsheet, with a line for each row. Numbers and dates are as they are stored, each in
-// its column, as Office::workbook gives those of Excel. Below them stands what lies over the cells: comments, boxes, charts.
+// Reads the cells of an OpenDocument spreadsheet, with a line for each row. Numbers and dates are as stored, in their
+// columns, as Office::workbook gives those of Excel. Comments, text boxes and charts follow below.
 #pragma once
 
 #include "formats/XMLText.h"
@@ -8,10 +8,10 @@ namespace orvane {
 
 class OpenSheets : public XMLReader {
 public:
-    // `drawing`: what the names of charts lead to.
+    // `drawing` gives the text of a chart by its name.
     explicit OpenSheets(XMLText::Elsewhere drawing = {}) : m_drawing(std::move(drawing)) {}
 
-    // Once everything was read.
+    // Call this once everything was read.
     QString text();
 
 private:
@@ -22,7 +22,7 @@ private:
     void endCell();
     void endRow();
     void endSheet();
-    // False when a file of few bytes stands for more text than anybody could read.
+    // False when the text gets too long: repeated cells let a small file stand for a huge text.
     bool add(std::string& text, std::string_view piece, qsizetype times = 1);
 
     const XMLText::Elsewhere m_drawing;

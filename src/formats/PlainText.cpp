@@ -27,8 +27,8 @@ std::optional<QString> PlainText::read(const QString& path) {
     return decoded(file.readAll());
 }
 
-// In the old encoding most tones are letters of their own, each after its vowel. Elsewhere the same bytes are Western
-// letters, which follow any other.
+// In the old Vietnamese encoding, most tones are separate characters after their vowel. In Western encodings the same
+// bytes are letters, which can follow any other.
 static bool isVietnamese(const QString& text) {
     bool isLikely = false;
     QChar last;
@@ -40,7 +40,7 @@ static bool isVietnamese(const QString& text) {
     return isLikely;
 }
 
-// In Western languages a letter with an accent stands among plain ones; "Привет" has no plain letter.
+// Western text has single accented letters among plain ones. "Привет" has no plain letter.
 static bool isWestern(const QByteArray& bytes) {
     qsizetype alone = 0, together = 0, run = 0;
     for (char c : bytes + ' ') {
@@ -54,7 +54,7 @@ static bool isWestern(const QByteArray& bytes) {
     return alone >= together;
 }
 
-// Russia had four encodings. In a wrong one the commonest letters are others, or capitals.
+// Russia had four encodings. Text in the wrong one has few of the most common Russian letters.
 static std::optional<QString> russian(const QByteArray& bytes) {
     for (const char* name : {"windows-1251", "KOI8-R", "IBM866", "ISO-8859-5"}) {
         QStringDecoder decoder(name);
@@ -67,7 +67,7 @@ static std::optional<QString> russian(const QByteArray& bytes) {
     return {};
 }
 
-// A function of the ICU that Qt has loaded. Their names end in its version, which is another in each release of Debian.
+// A function of the ICU that Qt has loaded. Its name ends in ICU's version, which differs between releases of Debian.
 template <class Function>
 static Function* ofICU(const char* name) {
     void* found = nullptr;
@@ -77,7 +77,7 @@ static Function* ofICU(const char* name) {
     return reinterpret_cast<Function*>(found);
 }
 
-// As it was written in Japan, China or Korea before Unicode. Nothing where that is not known.
+// Decodes old Japanese, Chinese and Korean encodings. Nothing when the encoding is not recognised.
 static std::optional<QString> guessed(const QByteArray& bytes) {
     static auto* const open = ofICU<decltype(ucsdet_open)>("ucsdet_open");
     static auto* const close = ofICU<decltype(ucsdet_close)>("ucsdet_close");
@@ -104,7 +104,7 @@ std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
         return {};
     QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
     QString text = unicode(bytes);
-    // Japanese letters have no bytes of their own there, but begin with a sign that no text has.
+    // This Japanese encoding has only ASCII bytes, but begins with an escape sequence that no text contains.
     if (bytes.contains("\x1B$")) return QStringDecoder("ISO-2022-JP")(bytes);
     if (!unicode.hasError()) return text;
     if (isUtf16) return {};

@@ -1,4 +1,4 @@
-// The parts that one part of an Office document names, by the ids that it has for them.
+// The parts that one part of an Office document refers to, by id.
 #pragma once
 
 #include "formats/XMLReader.h"
@@ -10,7 +10,6 @@ namespace orvane {
 
 class Relations : public XMLReader {
 public:
-    // What each id leads to.
     std::map<std::string, std::string, std::less<>> targets;
 
 private:

@@ -72,7 +72,7 @@ private:
     struct Group {
         bool isHidden = false;
         bool isDeleted = false;
-        // Written so that nobody sees it.
+        // Formatted as hidden.
         bool isUnseen = false;
         std::optional<Typesetting::Position> position;
         bool isShown() const { return !isHidden && !isDeleted && !isUnseen; }
@@ -80,7 +80,7 @@ private:
         bool isAside = false;
         bool isInTable = false;
         int font = -1;
-        // How many characters stand in for one that older programs cannot show.
+        // How many replacement characters follow one that older programs cannot show.
         int substitutes = 1;
     };
 
@@ -119,7 +119,7 @@ private:
             m_at += hex.size();
             addByte(char(hex.toInt(nullptr, 16)));
         } else if (c == '*') {
-            // Programs that do not know what follows are to pass it over.
+            // Programs that do not know the next word must skip the group.
             m_isOptional = true;
         } else if (c == '\\' || c == '{' || c == '}') {
             addByte(c);
@@ -184,7 +184,7 @@ private:
         }
     }
 
-    // A character in the code page of the moment, or a part of one.
+    // Adds a character, or a part of one, in the current code page.
     void addByte(char c) {
         m_starts = false;
         if (m_toSkip > 0) {
@@ -222,7 +222,7 @@ private:
     int m_page = 1252;
 
     QString m_text;
-    // Of the texts around an aside, and asides that wait for their paragraph's end.
+    // The texts around open asides, and asides that wait for their paragraph's end.
     std::vector<QString> m_outer;
     QString m_after;
     QByteArray m_bytes;

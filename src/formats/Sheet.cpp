@@ -8,10 +8,10 @@ bool Cell::isBlank() const {
     return std::ranges::all_of(text, [](QChar c) { return c.isSpace(); });
 }
 
-// Characters that were made to keep such things apart, and that no text in a document can hold.
+// Control characters that exist to separate data. No text in a document can contain them.
 static constexpr char sheetEnd = '\x1D', rowEnd = '\x1E', cellEnd = '\x1F';
 
-// name cell… row-end … sheet-end; each cell begins with the letter of its kind, the name with whether all rows follow.
+// Format: name, rows of cells, sheet end. A cell begins with its kind's letter, the name with "+" if all rows follow.
 QByteArray Sheet::written(const std::vector<Sheet>& sheets) {
     QByteArray all;
     for (const auto& sheet : sheets) {

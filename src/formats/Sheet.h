@@ -1,4 +1,4 @@
-// Tables as spreadsheets hold them, and how one program hands them to another.
+// Tables as spreadsheets hold them, and the format in which one program passes them to another.
 #pragma once
 
 #include <QString>
@@ -9,14 +9,13 @@
 namespace orvane {
 
 struct Cell {
-    // As the spreadsheet has it: a number written as text is text. What is merged with the cell above repeats its text,
-    // for whoever asks which row that belongs to.
+    // As the spreadsheet stores it: a number written as text is text. A merged cell repeats the text of the cell above,
+    // so that it can be found in each row.
     enum class Kind : char { text = 't', number = 'n', date = 'd', truth = 'b', merged = 'm' };
     // Numbers as a program writes them ("1234.5"), whatever people see; dates as "2026-03-02" or "2026-03-02 09:30".
     QString text;
     Kind kind = Kind::text;
 
-    // Nothing but blanks.
     bool isBlank() const;
     // Has a text of its own.
     bool isFilled() const { return kind != Kind::merged && !isBlank(); }
@@ -27,7 +26,7 @@ struct Sheet {
     using Row = std::vector<Cell>;
 
     QString name;
-    // An empty one stands for all blank rows between two others.
+    // An empty row stands for all blank rows between two others.
     std::vector<Row> rows;
     // False when rows were left out.
     bool isWhole = true;
@@ -38,7 +37,7 @@ struct Sheet {
     // Nothing when it is damaged, or larger than any that is written.
     static std::optional<std::vector<Sheet>> read(const QByteArray& written);
 
-    // No workbook takes more memory than so many cells, whatever its file says.
+    // The most cells of a workbook that are kept in memory, whatever its file says.
     static constexpr qsizetype mostCells = 2'000'000;
 };
 

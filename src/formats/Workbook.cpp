@@ -25,7 +25,7 @@ public:
     std::vector<Listed> sheets;
     // Whether days count from 1904, as old Macs had it.
     bool from1904 = false;
-    // Whether formulas still have to be worked out: programs that cannot do that write a 0 as their result.
+    // Whether formulas still need calculating: programs that cannot do that write 0 as the result.
     bool isToBeCalculated = false;
 
 private:
@@ -68,7 +68,7 @@ private:
     bool m_inPhonetic = false;
 };
 
-// What the number in a cell stands for.
+// The meaning of the number in a cell.
 struct Format {
     bool date = false;
     bool time = false;
@@ -114,7 +114,7 @@ Format formatOf(std::string_view code) {
 
 class SpreadsheetStyles : public XMLReader {
 public:
-    // What the cells of each style show.
+    // The format of each cell style.
     std::vector<Format> formats;
 
 private:
@@ -135,7 +135,7 @@ private:
     bool m_inCells = false;
 };
 
-// Nothing beyond the columns that a spreadsheet can have, or without letters.
+// Nothing without letters, or beyond the columns that a spreadsheet can have.
 std::optional<size_t> column(std::string_view reference) {
     size_t column = 0;
     for (char c : reference) {
@@ -150,7 +150,7 @@ std::optional<size_t> column(std::string_view reference) {
 // "2026-03-02", "2026-03-02 09:30", "09:30" or "36:00", as far as the cell shows them.
 QString moment(double days, Format format, bool from1904) {
     constexpr qint64 daySeconds = 86'400;
-    // What a program computed may lie a hair before the full second.
+    // A computed time may be slightly below the full second.
     auto total = qint64(std::floor(days * daySeconds + 0.001));
     auto clock = [](qint64 seconds) {
         auto two = [](qint64 number) { return QString::number(number).rightJustified(2, '0'); };
@@ -229,7 +229,7 @@ private:
         }
     }
 
-    // As people see it, but for numbers, which have no thousands, currency or percent sign.
+    // The text that people see, but numbers without thousands separators, currency or percent sign.
     Cell cell() const {
         QByteArrayView value(m_value.data(), qsizetype(m_value.size()));
         bool isNumber = false;
@@ -241,7 +241,7 @@ private:
         } else if (m_type == "d") {
             return {QString::fromUtf8(value), Cell::Kind::date};
         } else if (m_type.empty() || m_type == "n") {
-            // Nobody has worked it out yet.
+            // The formula was never calculated, so show the formula itself.
             if (!m_formula.empty() && (value.isEmpty() || (m_book.isToBeCalculated && value == "0")))
                 return {QString::fromStdString(m_formula)};
             auto number = value.toDouble(&isNumber);
@@ -258,7 +258,7 @@ private:
         m_next = *m_column + 1;
         if (cell.text.isEmpty()) return;
         cell.text.replace('\n', ' ');
-        // Cells without a value hold their place and no more.
+        // Cells without a value only fill their place.
         if (m_row.size() < m_next) m_row.resize(m_next);
         m_row[*m_column] = std::move(cell);
     }
@@ -280,7 +280,7 @@ private:
         m_row.clear();
     }
 
-    // "A2:A5": what stands in the first of these rows holds for the others too.
+    // "A2:A5": the value in the first of these rows also holds for the others.
     void merge(std::string_view range) {
         auto colon = std::min(range.find(':'), range.size() - 1);
         auto rowOf = [](std::string_view cell) {

@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// What the parser calls.
+// The parser's callbacks.
 struct XMLReaderEvents {
     static XMLReader& reader(void* data) { return *static_cast<XMLReader*>(data); }
 
@@ -32,7 +32,7 @@ struct XMLReaderEvents {
         auto& self = reader(data);
         if (!self.m_stopped) self.said({text, size_t(size)});
     }
-    // The parser knows Unicode and Latin 1. Older files were written with other letters, one byte each.
+    // The parser knows Unicode and Latin 1. Older files have other encodings, with one byte for each character.
     static int XMLCALL encoding(void*, const XML_Char* name, XML_Encoding* encoding) {
         QStringDecoder decoder(name);
         if (!decoder.isValid()) return XML_STATUS_ERROR;

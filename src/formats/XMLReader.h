@@ -1,9 +1,9 @@
-// Reads XML from outside and tells of each element as it passes, without building a tree. It stops at the first fault,
-// at declared entities (a few bytes of them can stand for gigabytes) and where elements lie too deep; what was told
+// Reads untrusted XML and reports each element as it passes, without building a tree. It stops at the first error, at
+// declared entities (a few bytes can expand to gigabytes) and at elements that are nested too deeply. What was reported
 // until then counts.
 //
-// Names come as they are written, with their prefixes, but for the prefix of the outermost element, which each program
-// chooses for itself: both <w:document><w:p> and <document><p> tell of "document" and "p".
+// Names keep their prefixes, except for the prefix of the outermost element, which each program chooses for itself:
+// both <w:document><w:p> and <document><p> give "document" and "p".
 #pragma once
 
 #include <QByteArray>
@@ -19,11 +19,11 @@ class XMLReader {
 public:
     static constexpr int deepest = 256;
 
-    // Of the element that just started, until the next one.
+    // Valid until the next element starts.
     class Attributes {
     public:
         Attributes(const char** all, std::string_view prefix) : m_all(all), m_prefix(prefix) {}
-        // Nothing when there is none: `data()` is then null.
+        // `data()` is null when there is no such attribute.
         std::string_view operator[](std::string_view name) const;
 
     private:
@@ -35,16 +35,16 @@ public:
     virtual ~XMLReader();
     XMLReader(const XMLReader&) = delete;
 
-    // The next bytes; false once there is nothing more to tell.
+    // Reads the next bytes. False once nothing more will be reported.
     bool read(QByteArrayView bytes);
 
 protected:
     virtual void started(std::string_view name, const Attributes& attributes) = 0;
     virtual void ended(std::string_view name) = 0;
-    // Possibly in several pieces.
+    // One text may come in several pieces.
     virtual void said(std::string_view text) = 0;
 
-    // Tells of nothing more.
+    // Reports nothing more.
     void stop();
 
 private:

@@ -11,7 +11,7 @@ static bool isBlank(char c) { return c == ' ' || c == '\t'; }
 std::string XMLText::withTidyCells(const std::string& text) {
     std::string tidy;
     tidy.reserve(text.size());
-    // What stands before this is settled.
+    // The text before this position is final.
     size_t settled = 0;
     auto dropBlanks = [&] {
         while (tidy.size() > settled && isBlank(tidy.back())) tidy.pop_back();

@@ -20,26 +20,26 @@ public:
         enum class Kind {
             // Holds text and nothing else of interest.
             text,
-            // A line of its own. One that lies in another (a note, a text box) comes after that, which stays whole.
+            // A line of its own. A paragraph inside another one (a note, a text box) comes after the outer one.
             paragraph,
-            // Stands for characters: a tab.
+            // Replaced by characters, such as a tab.
             mark,
-            // A blank, where none was written before it.
+            // A blank, unless one was written before it.
             space,
             // Parts of a table; in a cell, paragraphs share one line.
             cell,
             row,
             // Ends with a blank line.
             page,
-            // A drawing within a paragraph: its own paragraphs count, nothing else that it holds is text. Where the
-            // attribute `characters` names another part, it is that one's text.
+            // A drawing in a paragraph: only its own paragraphs count as text. If the attribute `characters` names
+            // another part, that part gives the text.
             object,
-            // With all that lies in it: what was deleted, who wrote a note.
+            // Left out with everything in it: deleted text, a note's author.
             omitted,
-            // Its text stands above the line, or below: "10⁶".
+            // Text above the line, or below: "10⁶".
             raised,
             lowered,
-            // The attribute `characters` says so of the text that follows, until the run ends.
+            // The attribute `characters` tells the position of the text that follows, until the run ends.
             position,
             run,
         };
@@ -47,30 +47,30 @@ public:
         const char* characters = "";
         // Whether its own characters count, or only those of text elements in it.
         bool holdsText = false;
-        // For what is omitted: how many elements around it are left out from here on, too.
+        // For `omitted`: how many enclosing elements are left out from here on, too.
         int around = 0;
     };
     using Rules = std::unordered_map<std::string_view, Rule>;
-    // The text that a name in one part stands for.
+    // Gives the text of another part by its name in this one.
     using Elsewhere = std::function<QString(const QString& name)>;
 
     explicit XMLText(const Rules& rules, Elsewhere elsewhere = {})
         : m_rules(rules), m_elsewhere(std::move(elsewhere)) {}
     static QString read(QByteArrayView xml, const Rules& rules);
-    // One blank on either side of what separates cells, and none of it at a line's end.
+    // Puts one blank on either side of each cell separator, and removes separators at the end of a line.
     static std::string withTidyCells(const std::string& text);
 
     using XMLReader::read;
-    // Once everything was read.
+    // Call this once everything was read.
     QString text();
 
 protected:
     void started(std::string_view name, const Attributes& attributes) override;
-    // Leaves out the element that just started, and the rest of so many around it.
+    // Leaves out the element that just started, and the rest of `around` enclosing ones.
     void omit(int around = 0) { m_omitted += 1 + around; }
-    // As a property names it: "superscript", "sub 58%", "-25000", "baseline".
+    // `name` is the value of a property: "superscript", "sub 58%", "-25000", "baseline".
     void setPosition(std::string_view name);
-    // From here on, across elements, text does not count, or counts again.
+    // Ignores text from here on, across elements, or counts it again.
     void setSilent(bool isSilent) { m_isSilent = isSilent; }
 
 private:
@@ -78,7 +78,7 @@ private:
     void said(std::string_view text) override;
     const Rule* rule(std::string_view name) const;
     void endParagraph(std::string_view separator);
-    // Between the lines of a paragraph that is still open.
+    // Adds text between the lines of a paragraph that is still open.
     void addBetween(std::string_view separator);
 
     // The document, and above it the open paragraphs.
@@ -94,7 +94,7 @@ private:
     bool m_isSilent = false;
     std::optional<Typesetting::Position> m_position;
     int m_textDepth = 0;
-    // Of the texts around each open object.
+    // The values of `m_textDepth` around each open object.
     std::vector<int> m_outerDepths;
     int m_cells = 0;
 };

@@ -20,7 +20,7 @@ constexpr quint32 end64Signature = 0x06064B50;
 constexpr quint32 centralSignature = 0x02014B50;
 constexpr quint32 localSignature = 0x04034B50;
 
-// What a field holds whose value is too large for it and stands in its 64-bit sibling.
+// Marks a value that is too large for its field: it is in the matching 64-bit field.
 constexpr quint32 elsewhere = 0xFFFFFFFF;
 
 constexpr qsizetype endSize = 22;
@@ -37,7 +37,7 @@ quint16 u16(QByteArrayView bytes, qsizetype offset) { return number<quint16>(byt
 quint32 u32(QByteArrayView bytes, qsizetype offset) { return number<quint32>(bytes, offset); }
 quint64 u64(QByteArrayView bytes, qsizetype offset) { return number<quint64>(bytes, offset); }
 
-// Whether `size` bytes stand at the offset, however large either claims to be.
+// Whether the data has `size` bytes at the offset, however large either claims to be.
 bool holds(QByteArrayView data, quint64 offset, quint64 size) {
     quint64 all = data.size();
     return offset <= all && size <= all - offset;
@@ -48,7 +48,7 @@ struct Directory {
     quint64 offset = 0;
 };
 
-// The record at the archive's end, behind which only a comment may stand.
+// The record at the archive's end, which only a comment may follow.
 Directory directory(QByteArrayView data) {
     if (data.size() < endSize) throw ZipError(Kind::invalidArchive);
     auto end = data.size() - endSize;
@@ -90,7 +90,6 @@ void readLargeValues(Zip64Archive::Entry& entry, QByteArrayView extra) {
     }
 }
 
-// The raw DEFLATE decoder.
 class Inflater {
 public:
     Inflater() {
@@ -112,7 +111,7 @@ public:
             m_stream.next_out = reinterpret_cast<Bytef*>(window.data());
             m_stream.avail_out = uInt(window.size());
             state = inflate(&m_stream, Z_NO_FLUSH);
-            // "No progress" with bytes still missing is a cut-off member.
+            // "No progress" while bytes are missing means that the member was cut off.
             if (state != Z_OK && state != Z_STREAM_END) throw ZipError(Kind::decompressionFailed);
             if (!take(QByteArrayView(window.data(), qsizetype(window.size() - m_stream.avail_out)))) return;
         }
@@ -175,7 +174,6 @@ std::optional<QByteArray> Zip64Archive::read(const QString& name) const {
     return entry ? std::optional(extract(*entry)) : std::nullopt;
 }
 
-// The member's bytes as the archive stores them.
 QByteArrayView Zip64Archive::packed(const Entry& entry) const {
     QByteArrayView bytes(m_data);
     if (!holds(bytes, entry.localHeaderOffset, localSize)) throw ZipError(Kind::truncatedEntry);

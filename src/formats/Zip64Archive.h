@@ -32,16 +32,16 @@ public:
         enum class Kind { invalidArchive, truncatedEntry, decompressionFailed, unsupportedCompression };
         explicit ZipError(Kind kind, quint16 method = 0);
         Kind kind;
-        // Of an unsupported compression.
+        // The unsupported compression method.
         quint16 method;
     };
 
     static constexpr quint64 maxEntries = 10'000;
     static constexpr quint64 maxEntryUncompressedBytes = 32 << 20;
-    // What one archive may unpack in all. Members can share their bytes, so that a small file holds a lot.
+    // The most that one archive may unpack in all. Members can share their bytes, so that a small file holds a lot.
     static constexpr qint64 maxUncompressedBytes = 1 << 30;
 
-    // Keeps the bytes; mapped ones must outlive it.
+    // Keeps the bytes. Memory-mapped ones must outlive the archive.
     explicit Zip64Archive(QByteArray data);
 
     // In the order of the archive's own list.
