@@ -30,7 +30,7 @@ struct Asked {
     std::vector<BrowserTab> tabs;
 };
 
-// Pages count their news in the title, and change their address as one works in them.
+// Pages count news in their title and change their address while they are used, so one of the two is enough.
 bool showsSamePage(const BrowserTab& tab, const BrowserTab& before) {
     bool hasSameTitle = !tab.title.isEmpty() && tab.title == before.title;
     return tab.id == before.id && (tab.url == before.url || hasSameTitle);
@@ -41,7 +41,7 @@ struct Closing {
     const FocusMemory& focus;
     TabDesk& desk;
 
-    // The running browsers that the words mean; without words the one that the person works in, or all.
+    // The running browsers that the words name; without words, the one in which the person works, or all.
     std::vector<App> browsers(const QString& words, const RequestScope& scope) const {
         static const Phrases everyone{"all", "all browsers", "browsers", "tất cả"};
         auto all = desk.browsers();
@@ -77,7 +77,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     auto which = scopeOf(arguments);
     if (!which) co_return Preparation::refused("scope must be current, matching, or all.");
     auto word = arguments.text("matching").trimmed();
-    // Whoever gives a word means no other tabs than those that it fits.
+    // A given word limits the choice to the tabs that match it.
     if (!word.isEmpty() && which == Scope::all) which = Scope::matching;
     if (which == Scope::matching && word.isEmpty())
         co_return Preparation::refused("matching needs the site or title word to match.");
@@ -87,7 +87,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
 
     std::vector<QString> names;
     JsonObject approved;
-    // One in each line, for the person to see.
+    // One page in each line, for the person to read.
     QString pages;
     bool isRead = true;
     auto& asked = scope->part<Asked>().tabs;
@@ -121,11 +121,11 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
 
 struct Closed {
     int count = 0;
-    // Were left open, for the person has gone on to another page in them.
+    // Stayed open because the person has gone on to another page in them.
     int changed = 0;
 };
 
-// Throws why none could be closed.
+// Throws an Error when no tab could be closed.
 Task<Closed> closeIn(Closing closing, App browser, JsonValue approved, RequestScope scope) {
     auto& tabs = closing.computer.browserTabs;
     auto access = co_await tabs.access(browser);
@@ -159,7 +159,7 @@ Task<Closed> closeIn(Closing closing, App browser, JsonValue approved, RequestSc
 Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
     auto approved = arguments["tabs"];
     auto browsers = closing.desk.browsers();
-    // One that was started since is none of those that the person was shown.
+    // The person was not asked about browsers that were started since.
     std::erase_if(browsers, [&](const App& browser) {
         return !approved.object() || !approved.object()->contains(identity(browser));
     });

@@ -1,5 +1,5 @@
-// The tool that closes tabs for the person: the visible one, those of a site, or all. What they approve is a list of
-// tabs, and no other is closed.
+// The tool that closes tabs for the person: the visible one, those of a site, or all. The person approves a list of
+// tabs, and only these are closed.
 #pragma once
 
 #include "tools/Tool.h"

@@ -1,4 +1,4 @@
-// What a web search found, as one text for the model: each source has the number by which the answer cites it.
+// The results of a web search as one text for the model, with numbers by which the answer cites its sources.
 #pragma once
 
 #include "web/SearchProvider.h"

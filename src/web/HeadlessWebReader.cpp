@@ -14,7 +14,7 @@ namespace {
 
 using ReaderError = HeadlessWebReader::ReaderError;
 
-// Below this a page is a greeting; below the other, it may be about nothing but a password, or the proof of being human.
+// A shorter page has no content. Below `gateText`, it may only ask for a password or a proof of being human.
 constexpr qsizetype leastText = 250, gateText = 800;
 constexpr size_t mostLinks = 12, mostShownLinks = 8;
 
@@ -36,7 +36,7 @@ bool asksForScripts(const QString& lowered) {
                               "you need to enable javascript"});
 }
 
-// Whether `type=password` stands there, with blanks and quotation marks as pages write them.
+// Whether the text from `at` completes `type=password`, with blanks and quotation marks as pages write them.
 bool isPasswordType(QStringView tag, qsizetype at) {
     auto skipSpace = [&] {
         while (at < tag.size() && tag[at].isSpace()) ++at;
@@ -121,7 +121,7 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
     }
     if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
     if (response.status == 401) {
-        // A browser that nobody sits before would ask for the password again and again.
+        // An unattended browser would only be asked for the password again and again.
         HeadlessWebResult closed{.finalURL = response.url, .needsSignIn = true};
         co_return std::optional(closed);
     }
@@ -135,7 +135,7 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
     co_return std::optional(page);
 }
 
-// A redirect that was not followed led to no place for a page, or was one too many.
+// For a redirect that was not followed: its target is not public or not a page, or there were too many.
 Task<> HeadlessWebReader::refusePrivateRedirect(QUrl target, std::stop_token stop) {
     if (!WebAddress::isOne(target))
         throw blockedRedirect(target.host().isEmpty() ? target.toString() : target.host());
@@ -144,7 +144,7 @@ Task<> HeadlessWebReader::refusePrivateRedirect(QUrl target, std::stop_token sto
     } catch (const Web::PrivateHost& refused) {
         throw blockedRedirect(refused.host);
     } catch (const Error&) {
-        // A name that leads nowhere is no private one.
+        // An unknown name is not a private one.
     }
 }
 

@@ -1,5 +1,5 @@
-// Reads one web page for the model without opening it in a browser: over plain HTTP first, and where the page builds
-// itself by scripts, as a browser would show it.
+// Reads one web page for the model without opening it in the person's browser: first over plain HTTP and, if scripts
+// build the page, as a browser would show it.
 //
 //     auto page = co_await reader.read(url, 10s, scope.stop);
 //     co_return ToolResult::ok(HeadlessWebReader::format(page, 5500));
@@ -14,14 +14,14 @@ struct HeadlessWebResult {
     enum class Route { http, webkit };
     using LinkItem = WebPage::Link;
 
-    // Where the text came from in the end.
+    // The address after all redirects.
     QUrl finalURL;
     QString title;
     QString text;
     // At most twelve.
     std::vector<LinkItem> links;
     Route route = Route::http;
-    // Little more than a password field.
+    // The page is little more than a password field.
     bool needsSignIn = false;
     // The page wants to know whether a human reads it.
     bool blockedByCaptcha = false;
@@ -35,14 +35,14 @@ public:
 
     HeadlessWebReader(Web& web, WebView& view) : m_web(web), m_view(view) {}
 
-    // The limit is that of the second way; plain HTTP has its own. Throws a ReaderError.
+    // `limit` is for rendering the page; plain HTTP has its own. Throws a ReaderError.
     Task<HeadlessWebResult> read(QUrl url, Duration limit, std::stop_token stop);
 
-    // The page as data for the model, in at most so many characters.
+    // The page as data for the model, in at most `maxChars` characters.
     static QString format(const HeadlessWebResult& page, qsizetype maxChars);
 
 private:
-    // Nothing when only a browser can say more.
+    // Nothing when the page needs a browser.
     Task<std::optional<HeadlessWebResult>> readViaHTTP(QUrl url, std::stop_token stop);
     Task<> refusePrivateRedirect(QUrl target, std::stop_token stop);
     Task<HeadlessWebResult> readRendered(QUrl url, Duration limit, std::stop_token stop);
@@ -59,7 +59,7 @@ public:
         : Error("reader", int(kind), std::move(description)), kind(kind) {}
     static ReaderError blocked(const QString& host);
     Kind kind;
-    // What a server said stands in it, if only where it sends on to.
+    // The message holds text from a server, if only the target of a redirect.
     bool holdsOutsideText = false;
 };
 

@@ -22,14 +22,14 @@ std::optional<LinkScanner::Link> LinkScanner::next() {
             m_from = link->end;
             return link;
         }
-        // What else begins before the ">" has no address either.
+        // No other link that begins before the ">" has an address either.
         at = tagEnd + 1;
     }
     m_from = m_html.size();
     return {};
 }
 
-// The last address of the tag counts that is complete. Only that one can have a ">" in it.
+// The last complete address of the tag counts. Only this one can contain a ">".
 std::optional<LinkScanner::Link> LinkScanner::linkAt(qsizetype begin, qsizetype tagEnd) const {
     auto tag = m_html.mid(begin, tagEnd - begin);
     for (auto mark = tag.lastIndexOf(addressMark, -1, Qt::CaseInsensitive); mark > 0;

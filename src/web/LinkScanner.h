@@ -1,5 +1,5 @@
-// The links of a page, one after the other: <a … href="ADDRESS" …>TITLE</a>. However the page is written, each part of
-// it is looked at a fixed number of times.
+// The links of a page, one after the other: <a … href="ADDRESS" …>TITLE</a>. Looks at each part of the page a fixed
+// number of times, so that no page can make it slow.
 #pragma once
 
 #include <QStringView>
@@ -24,7 +24,7 @@ private:
 
     QStringView m_html;
     qsizetype m_from = 0;
-    // Where the last "</a>" stands.
+    // The place of the last "</a>".
     qsizetype m_lastClose;
 };
 

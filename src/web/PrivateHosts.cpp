@@ -22,7 +22,7 @@ bool beginsWith(const Q_IPV6ADDR& address, std::initializer_list<quint8> bytes) 
     return std::equal(bytes.begin(), bytes.end(), address.c);
 }
 
-// A name that carries a private address among its other parts, as services do that lead to any address: 10.0.0.1.nip.
+// Whether a name contains a private address, like 10.0.0.1.nip: some services resolve such names to that address.
 bool carriesPrivateAddress(const QString& host) {
     std::vector<int> numbers;
     for (const auto& label : host.split('.', Qt::SkipEmptyParts)) {
@@ -45,16 +45,15 @@ bool PrivateHosts::isPrivateIPv4HostOrder(quint32 address) {
            || isInNet(address, 0x64400000, 10) || isInNet(address, 0x7F000000, 8)
            || isInNet(address, 0xA9FE0000, 16) || isInNet(address, 0xAC100000, 12)
            || isInNet(address, 0xC0A80000, 16)
-           // To many at once, reserved, to all.
+           // Multicast, reserved, and broadcast.
            || isInNet(address, 0xE0000000, 3);
 }
 
 bool PrivateHosts::isPrivateIPv6(const Q_IPV6ADDR& address) {
-    // Local to one owner, to the link, to a site; to many at once.
+    // Unique local, link-local, site-local, and multicast.
     if ((address[0] & 0xFE) == 0xFC || (address[0] == 0xFE && address[1] >= 0x80) || address[0] == 0xFF)
         return true;
-    // An IPv4 address in new clothes is what it was: mapped, compatible (with :: and ::1), behind a translator, and
-    // behind a tunnel.
+    // IPv4 addresses within IPv6: mapped, compatible (with :: and ::1), translated (NAT64), and tunnelled (6to4).
     if (beginsWith(address, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF})
         || beginsWith(address, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})
         || beginsWith(address, {0, 0x64, 0xFF, 0x9B, 0, 0, 0, 0, 0, 0, 0, 0}))
@@ -92,7 +91,7 @@ bool PrivateHosts::isPrivateOrLocalHost(const QString& name) {
     auto text = host.toUtf8();
     Q_IPV6ADDR longAddress;
     if (::inet_pton(AF_INET6, text.constData(), longAddress.c) == 1) return isPrivateIPv6(longAddress);
-    // As the system reads them: "127.1", "0177.0.0.1".
+    // Short forms that the system accepts: "127.1", "0177.0.0.1".
     in_addr shortAddress{};
     if (::inet_aton(text.constData(), &shortAddress) == 1)
         return isPrivateIPv4HostOrder(ntohl(shortAddress.s_addr));

@@ -1,12 +1,12 @@
-// Which hosts are this computer, its local network, or a way of writing one of their addresses. Nothing that a page or
-// a model names is ever fetched from there.
+// Recognises this computer and its local network, however their addresses are written. Nothing that a page or a model
+// names is ever fetched from there.
 #pragma once
 
 #include <QHostAddress>
 
 namespace orvane::PrivateHosts {
 
-// By the name alone, without asking where it leads.
+// Judges the name alone, without resolving it.
 bool isPrivateOrLocalHost(const QString& host);
 
 bool isPrivateIPv4HostOrder(quint32 address);

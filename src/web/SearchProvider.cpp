@@ -66,7 +66,7 @@ Task<std::vector<SearchResult>> SearchProvider::search(QString query, Web& web, 
     auto page = url(query);
     if (!page)
         throw Error("network", QNetworkReply::ProtocolUnknownError, "The search address is not valid.");
-    // A search of the person's own may well run on their computer.
+    // The person's own search may run on their computer.
     auto response = co_await web.get(*page, stop, Web::Target::chosenByPerson);
     if (!response.succeeded()) {
         throw Error("network", QNetworkReply::UnknownServerError,
@@ -96,7 +96,7 @@ std::vector<SearchResult> SearchProvider::results(const QString& html, const QUr
     for (auto link = links.next(); link && found.size() < mostResults;) {
         auto next = links.next();
         auto url = unwrapped(page.resolved(QUrl(HTMLText::decodeEntities(link->address.toString()))));
-        // Links into the search itself lead nowhere new.
+        // Links to the search itself lead nowhere new.
         if (WebAddress::isOne(url) && registeredDomain(url.host()) != ownSite) {
             auto title = HTMLText::plain(link->inner.toString());
             if (Text::isLongerThan(title, 2) && taken.insert(url.toString(QUrl::FullyEncoded)).second) {

@@ -1,5 +1,5 @@
-// The web search that the person chose: an address in which "{query}" stands for the words. Whatever it answers with,
-// JSON or an ordinary page of results, becomes a short list.
+// The web search that the person chose: an address in which "{query}" stands for the words. Its answer, JSON or a page
+// of results, becomes a short list.
 #pragma once
 
 #include "base/Settings.h"
@@ -10,10 +10,10 @@ namespace orvane {
 struct SearchResult {
     QString title;
     QUrl url;
-    // What the search shows of the page; may be empty.
+    // The search's excerpt from the page; may be empty.
     QString snippet;
 
-    // As people name the site: "bbc.co.uk".
+    // The site's name for people: "bbc.co.uk".
     QString domain() const;
     bool operator==(const SearchResult&) const = default;
 };
@@ -30,10 +30,10 @@ struct SearchProvider {
     // Throws an Error when the search does not answer.
     Task<std::vector<SearchResult>> search(QString query, Web& web, std::stop_token stop) const;
 
-    // At most ten each, in the order in which they stand there.
+    // At most ten results each, in the order of the answer.
     static std::vector<SearchResult> results(const JsonValue& json);
     static std::vector<SearchResult> results(const QString& html, const QUrl& page);
-    // The address that a search wraps in one of its own, to count who follows it.
+    // Searches wrap addresses in one of their own, to count clicks. Gives the address inside.
     static QUrl unwrapped(const QUrl& url);
 };
 

@@ -14,7 +14,7 @@ const Phrases newWindowPhrases{"cửa sổ mới", "cửa sổ riêng", "new win
                                "another window"};
 const Phrases newTabPhrases{"tab mới", "một tab mới", "thẻ tab mới", "new tab", "another tab", "tab khác"};
 
-// Things that are done, and not looked up.
+// Requests to do something, not to look something up.
 const Phrases actions{"gửi",     "send", "viết", "write", "soạn", "nhắn", "message", "email", "mail", "reply",
                       "trả lời", "điền", "fill", "đặt",   "book", "mua",  "buy",     "gọi",   "call"};
 const Phrases searches{"search", "tìm", "tra"};

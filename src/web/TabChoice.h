@@ -1,5 +1,5 @@
-// How a page is to be opened, by the person's own words: in a tab that is open already, in a new one, or only to look
-// something up; in which tab or window; and what becomes of it when the request ends.
+// Decides by the person's own words how to open a page (in an open tab, in a new one, or only to look something up), in
+// which tab or window, and what happens to it when the request ends.
 #pragma once
 
 #include "platform/BrowserTabs.h"
@@ -9,17 +9,16 @@ namespace orvane {
 enum class OpenIntent {
     newWindow,
     newTab,
-    // Something is looked up: the tab goes again afterwards.
+    // Something is looked up: the tab is closed afterwards.
     lookup,
-    // A tab that shows the page, or for the front page of a site the site.
+    // A tab that already shows the page or, for the front page of a site, the site.
     reuse,
 };
 
-// What becomes of the tabs that a request opened.
+// Whether the tabs that a request opened are kept, shown or closed.
 struct TabEnding {
     enum class Verdict { keep, bringForward, close };
 
-    // What happened in the request.
     struct Done {
         bool playsMusic = false;
         bool sent = false;
@@ -27,7 +26,7 @@ struct TabEnding {
         bool sendNotMade = false;
         // Something was opened or worked in.
         bool acted = false;
-        // Nothing was done but opening an app or a page, and no answer was read there: it was wanted for itself.
+        // The request only opened an app or a page and read no answer there: the person wanted to see it.
         bool onlyOpened = false;
     };
 
@@ -41,7 +40,7 @@ struct TabEnding {
 
 namespace TabChoice {
 
-// What the model asks for counts only where the person said nothing.
+// The model's wishes count only if the person said nothing about it.
 OpenIntent resolvedIntent(const QString& request, bool modelNewTab, bool modelNewWindow);
 bool isLookupRequest(const QString& request);
 // "Open the news", "show me the shop".

@@ -32,7 +32,7 @@ std::vector<App> TabDesk::browsers() const {
     return apps;
 }
 
-// Of those whose tabs can be seen. People say "firefox" for what calls itself "Firefox ESR".
+// The browser that the person names, if its tabs can be seen. People say "firefox" for "Firefox ESR".
 std::optional<InstalledApp> TabDesk::namedBrowser(const QUrl& url, const RequestScope& scope) const {
     auto words = Text::words(Text::fold(scope->context.currentWords()));
     auto named = m_computer.apps.appsFor(url);
@@ -92,7 +92,7 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     auto browser = std::ranges::find(running, wanted.value_or(InstalledApp()).id, &App::id);
     std::vector<App> candidates;
     if (browser != running.end()) candidates.push_back(*browser);
-    // The page may be open in another one, unless the person said in which they want it.
+    // The page may be open in another browser, unless the person said which one they want.
     if (page.intent == OpenIntent::reuse && !namedBrowser(page.url, scope)) {
         for (const auto& other : running) {
             auto access = co_await m_computer.browserTabs.access(other);
@@ -166,7 +166,7 @@ Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::v
 
 TabEnding TabDesk::ending(const QString& request, TabEnding::Done done, const RequestScope& scope) {
     done.onlyOpened = scope->part<WorkingApp>().wasOnlyOpened;
-    // What was looked at since may have been for the answer.
+    // A later look at the screen may have been for the answer.
     if (done.onlyOpened && scope->part<ScreenTask>().shown) {
         const auto& understood = scope->part<Understanding>();
         bool readsWeb = understood.wants(Need::web) && !TabChoice::asksToSee(understood.task);
@@ -181,7 +181,7 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
     auto ending = this->ending(request, done, scope);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
-    // What they want to see does not go back to where it was.
+    // Windows that the person wants to see stay where they are.
     if (ending.verdict == TabEnding::Verdict::bringForward) scope->part<ScreenTask>().restored.clear();
     if (ending.verdict != TabEnding::Verdict::close) {
         if (!record.opened.empty())
@@ -207,7 +207,7 @@ Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, Reque
     auto name = app->name.isEmpty() ? "App" : app->name;
     bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
-    // Of several that wait, the one asked for last ends in front.
+    // If several wait, the one requested last ends up in front.
     for (const auto& [one, window] : std::exchange(m_toShow, {})) {
         log("Bringing " + nameOf(one) + " forward for \"" + personal(Text::first(request, 40))
             + "\": " + ending.reason + ".");
@@ -227,7 +227,7 @@ Task<> TabDesk::closeOpened(Record::Opened opened) {
     auto closed = co_await m_computer.browserTabs.close(opened.browser, ids, {});
     if (closed.value_or(0) == 0) co_return;
     log("Closed the tab Orvane opened on " + personal(siteOf(tab, "a page")) + ".");
-    // Unless the person has chosen another one meanwhile.
+    // Go back to the previous tab, unless the person has chosen another one meanwhile.
     if (tab.isCurrent && opened.previous)
         co_await m_computer.browserTabs.select(opened.browser, *opened.previous, {});
 }

@@ -18,7 +18,7 @@ namespace orvane {
 
 class TabDesk {
 public:
-    // How it may use the screen while the person is there.
+    // How Orvane may use the screen while the person is there.
     struct Screen {
         // True once the person rests or allows it; false when they go on working.
         std::function<Task<bool>(QString app, QString reason, RequestScope scope)> awaitUserYield;
@@ -28,52 +28,51 @@ public:
 
     struct Page {
         QUrl url;
-        // As the model wrote the address.
+        // The address as the model wrote it.
         QString written;
         OpenIntent intent = OpenIntent::reuse;
-        // It is shown in a tab that has it, or not at all.
+        // Show the page only if a tab already has it.
         bool onlyOpen = false;
     };
     struct Shown {
         // For the model.
         QString message;
         App browser;
-        // It was opened in a tab of its own, which may still go elsewhere.
+        // Set when the page got a new tab, which may still be redirected.
         std::optional<BrowserTab> newTab;
     };
 
     TabDesk(Platform computer, const FocusMemory& focus, Screen screen)
         : m_computer(computer), m_focus(focus), m_screen(std::move(screen)) {}
 
-    // The person should be asked whether Orvane may see this browser's tabs. Once for each browser.
+    // Sent once for each browser, to ask the person whether Orvane may see its tabs.
     Signal<App> accessWanted;
 
     // Running browsers whose tabs could be seen, by their names.
     std::vector<App> browsers() const;
-    // The app that opens the address: the one that the person names, else that in which they work, else their usual
-    // one.
+    // The app for the address: the one that the person names, else the one in which they work, else their usual one.
     std::optional<InstalledApp> browserFor(const QUrl& url, const RequestScope& scope) const;
 
-    // Nothing when the tabs of that browser cannot be seen: it is opened in the system's way then.
+    // Nothing when that browser's tabs cannot be seen: the caller then opens the page in the system's way.
     Task<std::optional<Shown>> show(Page page, RequestScope scope);
-    // Nothing when they cannot be read. Asks for the person's leave where it is needed, and does not wait for it.
+    // Nothing when they cannot be read. Asks for the person's permission if needed, and does not wait for it.
     Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop);
-    // What is open in all browsers that Orvane may see, as lines for the model.
+    // The open tabs of all browsers that Orvane may see, as lines for the model.
     Task<std::vector<QString>> inventory(RequestScope scope);
 
-    // For every request, at its end: also for one that was stopped.
+    // Call this at the end of every request, even a stopped one.
     Task<> finish(QString request, TabEnding::Done done, RequestScope scope);
-    // Then, once the person pauses. They may go on with the next request meanwhile.
+    // Call this after `finish`. It waits until the person pauses; the next request may begin meanwhile.
     Task<> showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope);
 
 private:
-    // What one request did, gone with it.
+    // Everything that one request did.
     struct Record {
         struct Opened {
             App browser;
             BrowserTab tab;
             std::optional<qint64> previous;
-            // It was only looked at.
+            // Opened only to look something up.
             bool isEphemeral = false;
         };
         // A window that shows another tab for as long as something is looked up.
@@ -97,9 +96,9 @@ private:
     Platform m_computer;
     const FocusMemory& m_focus;
     Screen m_screen;
-    // By their ids.
+    // The ids of the browsers for which access was requested.
     std::set<QString> m_asked;
-    // What waits for the person's pause, the oldest first.
+    // The windows to show once the person pauses, oldest first.
     struct ToShow {
         App app;
         std::optional<quint64> window;

@@ -14,7 +14,7 @@ struct TabInventory {
     bool isFrontmost = false;
     std::vector<BrowserTab> tabs;
 
-    // What they show comes first. At most so many tabs of all browsers together.
+    // Visible tabs come first. At most `mostTabs` of all browsers together.
     static std::vector<QString> lines(const std::vector<TabInventory>& browsers, size_t mostTabs = 15);
 };
 

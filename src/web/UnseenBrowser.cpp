@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// What the request opened last without seeing any tab.
+// The page that the request opened last in a browser whose tabs cannot be seen.
 struct OpenedPage {
     QUrl url;
     QString browser;
@@ -49,7 +49,7 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
     if (state != State::hasEnded) scope->part<OpenedPage>() = {url, browser.id, m_clock.steady()};
     switch (state) {
     case State::showsWindow:
-        // Nothing tells whether the page could be loaded.
+        // There is no way to find out whether the page was loaded.
         co_return ToolResult::ok("Opened " + url.host()
                                  + " in the browser. look_at_screen shows whether the page has loaded.");
     case State::isStarting:
@@ -62,7 +62,7 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
     co_return ToolResult::failed("Could not open " + written + ": " + browser.name + " did not start.");
 }
 
-// The page stands there already, or its browser still starts with it.
+// Whether the page is open already, or its browser is still starting with it.
 Task<bool> UnseenBrowser::isOpened(QUrl url, InstalledApp browser, RequestScope scope) {
     constexpr Duration longestStart = 20s;
     const auto& opened = scope->part<OpenedPage>();
@@ -80,8 +80,8 @@ Task<bool> UnseenBrowser::isOpened(QUrl url, InstalledApp browser, RequestScope 
     co_return !isTold && m_clock.steady() - opened.at < longestStart;
 }
 
-// In a window of its own, behind the one in which the person works: they may be filling in a form in the browser's others. From
-// then on looks keep to the new one.
+// Opens a new window behind the person's, as they may be filling in a form in the browser's other windows. Later looks
+// at the screen use the new window.
 Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, RequestScope scope) {
     constexpr Duration longest = 5s;
     auto before = co_await m_computer.accessibility.windows(running.pid);
@@ -101,7 +101,7 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
             ours = opened->id;
             scope->part<WorkingApp>().window = ours;
         }
-        // Some browsers bring it forward twice.
+        // Some browsers bring the new window forward twice.
         auto top = all.empty() ? persons : all.front().id;
         if (top == ours) {
             m_computer.windows.activate(persons);
@@ -117,7 +117,7 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
     }
 }
 
-// A browser that nobody has looked at tells of none of its windows at first, and then of all.
+// On the first look, a browser may report none of its windows, and later all of them.
 Task<std::optional<ScreenTask::OwnWindow>>
 UnseenBrowser::newWindow(App browser, std::vector<ElementHandle> before, QString title) {
     auto& port = m_computer.accessibility;
@@ -133,8 +133,8 @@ UnseenBrowser::newWindow(App browser, std::vector<ElementHandle> before, QString
     co_return ScreenTask::OwnWindow{*found, std::move(others)};
 }
 
-// Works in the browser once it shows a window. A first start takes many seconds; one that has ended by then, or never came,
-// shows nothing any more.
+// Makes the browser the app to work in once it shows a window. A first start takes many seconds. A browser that has
+// ended by then, or never started, will show nothing.
 Task<UnseenBrowser::State> UnseenBrowser::workIn(InstalledApp browser, RequestScope scope) {
     constexpr Duration longestStart = 15s, longestAbsence = 3s;
     auto start = m_clock.steady(), lastSeen = start;

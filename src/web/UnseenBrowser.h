@@ -1,5 +1,5 @@
-// Shows a page in a browser whose tabs nobody lets us see: by the desktop's own means, and beside what the person does there.
-// Main thread.
+// Shows a page in a browser whose tabs Orvane cannot see: through the desktop, and without disturbing what the person
+// does in that browser. Main thread.
 #pragma once
 
 #include "screen/ScreenTask.h"

@@ -17,7 +17,7 @@ namespace orvane {
 
 namespace {
 
-// Without a byte, and for a whole answer with all its redirects.
+// `idleLimit` is the time without a byte, `totalLimit` that for a whole answer with all its redirects.
 constexpr std::chrono::milliseconds idleLimit = 8s;
 constexpr Duration totalLimit = 12s;
 constexpr int mostRedirects = 16;
@@ -28,7 +28,7 @@ Error unknownHost() {
 
 Task<std::vector<QHostAddress>> lookUp(QString host, std::stop_token stop) {
     Completion<QHostInfo> found;
-    // Its answer comes through an object that is gone when nobody waits any more.
+    // Qt drops the answer when this object is gone, so it cannot arrive after a stop.
     QObject waiting;
     int id = QHostInfo::lookupHost(host, &waiting, [found](const QHostInfo& info) { found.finish(info); });
     Subscription giveUp([id] { QHostInfo::abortHostLookup(id); });
@@ -37,7 +37,6 @@ Task<std::vector<QHostAddress>> lookUp(QString host, std::stop_token stop) {
     co_return std::vector<QHostAddress>(addresses.begin(), addresses.end());
 }
 
-// Its first two bytes say so.
 bool isUtf16(const QByteArray& page) { return page.startsWith("\xFF\xFE") || page.startsWith("\xFE\xFF"); }
 
 // "text/html; charset=windows-1252"
@@ -61,7 +60,7 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
     request.setRawHeader("User-Agent",
                          "Mozilla/5.0 (Macintosh; Intel Mac OS X 15_0) AppleWebKit/605.1.15 (KHTML, like "
                          "Gecko) Version/18.0 Safari/605.1.15");
-    // Some servers turn away whoever does not say what they take.
+    // Some servers reject requests without this header.
     request.setRawHeader("Accept", "*/*");
     request.setRawHeader("Accept-Language", "vi-VN,vi;q=0.9,en;q=0.8");
 
@@ -72,7 +71,7 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
     request.setAttribute(Request::AuthenticationReuseAttribute, Request::Manual);
     request.setAttribute(Request::CacheLoadControlAttribute, Request::AlwaysNetwork);
     request.setAttribute(Request::CacheSaveControlAttribute, false);
-    // Its requests would name the address, not the host.
+    // HTTP/2 requests would name the address, not the host.
     request.setAttribute(Request::Http2AllowedAttribute, false);
     request.setTransferTimeout(int(idleLimit.count()));
     return request;
@@ -96,14 +95,14 @@ QString Web::Response::text() const {
 Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }
 
 Web::Web(Clock& clock, Peers peers) : m_clock(clock), m_peers(std::move(peers)) {
-    // Behind a proxy nobody could say where a connection ends.
+    // With a proxy, nothing here could check to which address a connection leads.
     m_network.setProxy(QNetworkProxy::NoProxy);
 }
 
 Task<std::vector<QHostAddress>> Web::addresses(QString host, std::stop_token stop) const {
     auto addresses = co_await m_peers.resolve(host, stop);
     if (addresses.empty()) throw unknownHost();
-    // Where the newer kind does not work, it fails only after a long wait.
+    // IPv4 first: where IPv6 does not work, it fails only after a long wait.
     std::stable_partition(addresses.begin(), addresses.end(), [](const QHostAddress& address) {
         return address.protocol() == QAbstractSocket::IPv4Protocol;
     });
@@ -140,7 +139,7 @@ Task<Web::Response> Web::follow(QUrl url, Target target, std::stop_token stop) {
     co_return response;
 }
 
-// From the first of its addresses that answers.
+// Fetches from the first of the host's addresses that answers.
 Task<Web::Response> Web::fetch(QUrl url, Target target, std::stop_token stop) {
     auto lookUp = target == Target::chosenByPerson ? &Web::addresses : &Web::publicAddresses;
     auto all = co_await (this->*lookUp)(url.host(), stop);
@@ -150,7 +149,7 @@ Task<Web::Response> Web::fetch(QUrl url, Target target, std::stop_token stop) {
         try {
             co_return co_await fetchFrom(address, url, stop);
         } catch (const Error&) {
-            // Whoever does not answer at one address may do so at the next.
+            // The next address may answer.
         }
     }
     co_return co_await fetchFrom(last, url, stop);
@@ -165,7 +164,7 @@ Task<Web::Response> Web::fetchFrom(QHostAddress address, QUrl url, std::stop_tok
         response.body += reply->read(mostBytes - response.body.size());
     }
     response.status = reply.status().value_or(0);
-    // Qt takes an answer that reports an error for a failure of its own.
+    // Qt treats an HTTP error status as a failed connection.
     if (response.status < 400) reply.throwNetworkError();
     response.charset = charsetIn(reply->rawHeader("Content-Type"));
     auto location = reply->rawHeader("Location");
@@ -192,7 +191,7 @@ Task<QString> Web::readableText(QUrl url, std::stop_token stop) {
         auto read = [html] { return HTMLText::readable(html); };
         co_return co_await m_reading.run(read, stop);
     } catch (const std::exception&) {
-        // The page is left out. Whoever was stopped finds out below.
+        // The page is left out. The caller notices a stop.
         co_return QString();
     }
 }

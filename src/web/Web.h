@@ -1,5 +1,5 @@
-// The web over plain HTTP, unseen by the person: without cookies, and never from this computer or its own network. A
-// name is looked up once for each request and redirect, and the connection goes to the very address that was judged.
+// Fetches pages over plain HTTP, unseen by the person: without cookies, and never from this computer or its local
+// network. Each request and redirect resolves the name once and connects to exactly the address that was checked.
 //
 //     Web web(clock);
 //     auto html = co_await web.text(url, scope.stop);
@@ -24,25 +24,25 @@ public:
         std::function<Task<std::vector<QHostAddress>>(QString host, std::stop_token stop)> resolve;
         std::function<bool(const QHostAddress& address)> isPrivate;
 
-        // The system's resolver, and public addresses alone.
+        // The system's resolver, and only public addresses.
         static Peers system();
     };
 
-    // Whatever the server answered last, errors and redirects that were not followed included.
+    // The server's last answer, which may be an error or a redirect that was not followed.
     struct Response {
         QUrl url;
         int status = 0;
-        // Where it sends on to; empty when nowhere.
+        // The target of a redirect; empty without one.
         QUrl location;
-        // The letters of the page, as the server calls them: "windows-1252".
+        // The page's encoding as the server names it: "windows-1252".
         QByteArray charset;
         // Cut at `mostBytes`.
         QByteArray body;
 
         bool succeeded() const { return status >= 200 && status < 300; }
-        // Not a document, a picture or an archive, which would be noise.
+        // False for a document, a picture or an archive.
         bool isText() const;
-        // In UTF-8; an older page that is none, as its server or it itself says.
+        // Decoded as UTF-8 or, for older pages, as the server or the page itself says.
         QString text() const;
     };
     // Thrown in place of a connection to a private address.
@@ -60,16 +60,14 @@ public:
 
     // An address that the person set themselves may lie in their own network. What it redirects to may not.
     enum class Target { fromOutside, chosenByPerson };
-    // One GET. Follows redirects to public web addresses; any other redirect is the answer itself. Throws an Error when
-    // there was none.
+    // One GET. Follows redirects to public web addresses, and returns others as the answer. An Error without an answer.
     Task<Response> get(QUrl url, std::stop_token stop, Target target = Target::fromOutside);
     // The body as it came. Also throws when the server reports an error.
     Task<QString> text(QUrl from, std::stop_token stop);
-    // All at once, and in their order: those that could be read and hold more than a few lines.
+    // Reads all pages at the same time. Gives those with more than a few lines, in the same order.
     Task<std::vector<ReadPage>> readPages(std::vector<QUrl> urls, std::stop_token stop);
 
-    // The addresses of a host that may be connected to. Throws PrivateHost when any of them is private, an Error when
-    // there are none.
+    // The addresses of a public host. Throws PrivateHost when any of them is private, an Error when there are none.
     Task<std::vector<QHostAddress>> publicAddresses(QString host, std::stop_token stop) const;
 
     // For what takes longer than a moment to read, such as a whole page.

@@ -68,8 +68,8 @@ static QUrl written(const JsonObject& arguments) {
     return QUrl(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
 }
 
-// The person is asked about the address itself: one that only looks like a site they know is written out. Nobody is asked about
-// what is refused then.
+// Asks the person about the exact address: one that imitates a site they know is written out. Does not ask about an
+// address that will be refused anyway.
 Task<Tool::Preparation> WebTools::prepare(JsonObject arguments, bool isUnseen, RequestScope scope) {
     auto url = written(arguments);
     if (!WebAddress::isOne(url)) co_return Tool::Preparation::ready(arguments);
@@ -186,7 +186,7 @@ Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
     try {
         page = co_await m_reader.read(*url, readingLimit, scope.stop);
     } catch (const HeadlessWebReader::ReaderError& error) {
-        // A page that did not load has told us nothing.
+        // A page that did not load brought no text from outside.
         if (error.holdsOutsideText) co_return ToolResult::failed(error.description);
         co_return ToolResult::failedUnread(error.description);
     }
@@ -261,7 +261,7 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     }
     auto& context = scope->context;
     if (auto refusal = context.canOpen(*url, ownSites())) {
-        // A page that is open already learns nothing when its tab comes forward.
+        // Showing a page that is already open tells its site nothing.
         TabDesk::Page open{.url = *url, .written = written, .onlyOpen = true};
         auto shown = co_await m_tabs.show(open, scope);
         if (!shown) co_return ToolResult::failed(*refusal);
@@ -270,7 +270,7 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
         co_return ToolResult::ok(shown->message);
     }
     scope->part<ScreenTask>().host = url->host().toLower();
-    // The same site stays open to the request, whatever is read later.
+    // The request may open this site again, whatever it reads later.
     if (!context.isTainted()) context.allowHost(url->host());
 
     auto request = context.currentWords();
@@ -306,12 +306,12 @@ Task<std::optional<QString>> WebTools::readInBackground(QUrl url, RequestScope s
                 + HeadlessWebReader::format(page, pageLength);
         }
     } catch (const Error&) {
-        // The person's browser may do better.
+        // The person's browser may still show the page.
     }
     co_return std::nullopt;
 }
 
-// A site may send on to another one, a sign-in page for instance: that is then the one to work on.
+// A site may redirect to another one, such as a sign-in page. The request then works on that one.
 Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope) {
     constexpr int mostLooks = 16;
     for (int look = 0; look < mostLooks; ++look) {

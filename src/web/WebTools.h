@@ -1,5 +1,4 @@
-// What the model can do on the web: search it, read a page unseen, show one in the person's browser, close tabs. Main
-// thread.
+// The model's tools for the web: search, read a page unseen, show one in the person's browser, close tabs. Main thread.
 //
 //     WebTools web({.computer = computer, .clock = clock, .settings = settings, .focus = focus, .screen = screen});
 //     for (auto& tool : web.all()) registry.add(std::move(tool));
@@ -31,7 +30,7 @@ public:
     TabDesk& tabs() { return m_tabs; }
     Web& pages() { return m_web; }
 
-    // Shows a page by all the rules that hold for `open_url`.
+    // Shows a page under the same rules as `open_url`.
     Task<ToolResult> openPage(QString address, bool newTab, bool newWindow, RequestScope scope);
 
 private:
@@ -41,13 +40,12 @@ private:
 
     Task<ToolResult> answer(QString query, RequestScope scope);
     Task<ToolResult> read(QString address, RequestScope scope);
-    // The page as text for the model, where reading it is enough.
+    // The page as text for the model, if reading it is enough.
     Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
     Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
-    // Whether the person is asked before the address of a call is opened.
-    // `isUnseen`: it is read in the background.
+    // Asks the person about a call's address where needed. `isUnseen`: the page is read in the background.
     Task<Tool::Preparation> prepare(JsonObject arguments, bool isUnseen, RequestScope scope);
     Task<Tool::Preparation> prepareSearch(JsonObject arguments, RequestScope scope);
 

@@ -1,4 +1,4 @@
-// What a person would read on the page, as one JSON text.
+// Gives the text that a person would read on the page, as one JSON text.
 (() => {
     const links = [];
     for (const anchor of [...document.querySelectorAll("a[href]")].slice(0, 40)) {
@@ -6,7 +6,7 @@
         const href = String(anchor.href || "");
         if (title.length >= 2 && href.startsWith("http") && href.length < 4000 && links.length < 12) links.push({title, href});
     }
-    // The text that comes out has one line: "10" and a raised "6" would be 106.
+    // The extracted text has no raised digits: a "10" with a raised "6" would become 106.
     const signs = (text, all) => [...text].map(c => all["0123456789+-\u2212".indexOf(c)] || c).join("");
     const isStruck = element => getComputedStyle(element).textDecorationLine.includes("line-through");
     [...document.querySelectorAll("body *")].filter(isStruck).forEach(struck => struck.remove());

@@ -1,5 +1,5 @@
-// Runs in every frame before the page's own scripts: what they ask of this computer or its network is refused at once,
-// in the way in which pages expect a refusal. The wall itself stands outside, where no page can reach it.
+// Runs in every frame before the page's own scripts, and refuses their requests to this computer or its network in the
+// way that pages expect. The real protection is outside, where no page can reach it.
 (() => {
     "use strict";
     const reason = "Blocked by Orvane SSRF policy";

@@ -1,6 +1,6 @@
-// Shows one web page to nobody, and writes what stands on it as one line of JSON: {"url", "title", "text",
-// "hasPassword", "links"}, or {"error"}. Orvane starts it in a sandbox without a network, whose one way out is the
-// socket of a proxy that Orvane runs. Of a page that has not loaded whole by a moment of the steady clock, in milliseconds, it writes what is there.
+// Renders one web page invisibly and writes its content as a line of JSON: {"url", "title", "text", "hasPassword",
+// "links"}, or {"error"}. Orvane starts it in a sandbox whose only way out is the socket of Orvane's proxy. The last
+// argument is a time of the steady clock in milliseconds: what has loaded by then is written.
 //
 //     orvane-page-reader https://example.com/ /path/of/the/proxy 86400000
 #include "base/HTMLText.h"
@@ -34,7 +34,7 @@ namespace {
 
 // The time in which scripts fill a page that has loaded.
 constexpr auto settlingTime = 350ms;
-// Nobody else is in the sandbox to take it.
+// Nothing else in the sandbox uses this port.
 constexpr quint16 proxyPort = 3128;
 
 QString resource(const char* name) {
@@ -45,7 +45,7 @@ QString resource(const char* name) {
 
 bool isPublic(const QUrl& url) { return !PrivateHosts::isPrivateOrLocalHost(url.host()); }
 
-// The browser speaks to a proxy on a port, and the real one listens on a socket: carries the bytes between them.
+// Passes bytes between the browser, which needs a proxy on a port, and the real proxy, which listens on a socket.
 class ProxyPort : public QTcpServer {
 public:
     explicit ProxyPort(QString socket) : m_socket(std::move(socket)) {
@@ -72,19 +72,19 @@ private:
 class PublicRequests : public QWebEngineUrlRequestInterceptor {
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
         auto scheme = request.requestUrl().scheme();
-        // Without a host of their own: what the page made itself.
+        // The page itself made these: they have no host.
         if (scheme == "data" || scheme == "blob") return;
         bool isWeb = scheme == "http" || scheme == "https" || scheme == "ws" || scheme == "wss";
         request.block(!isWeb || !isPublic(request.requestUrl()));
     }
 };
 
-// Goes to public web pages alone, and never stops to ask anybody anything.
+// Opens only public web pages, and never shows a dialog.
 class Page : public QWebEnginePage {
 public:
     using QWebEnginePage::QWebEnginePage;
 
-    // It wanted to be replaced by another that it may not reach.
+    // The page tried to go to an address that it may not reach.
     bool hasToStay = false;
 
 protected:
@@ -105,7 +105,7 @@ protected:
     auto line = QJsonDocument(page).toJson(QJsonDocument::Compact) + "\n";
     std::fwrite(line.constData(), 1, size_t(line.size()), stdout);
     std::fflush(stdout);
-    // The browser takes its time to end, and nothing of it is to be kept.
+    // Ending the browser properly takes a while, and nothing of it is kept.
     std::_Exit(0);
 }
 
@@ -115,7 +115,7 @@ void extract(Page& page, Loaded loaded) {
     page.runJavaScript(resource("extract.js"), QWebEngineScript::ApplicationWorld,
                        [&page, loaded](const QVariant& value) {
                            auto read = QJsonDocument::fromJson(value.toString().toUtf8()).object();
-                           // The rest may still come.
+                           // The text may still come.
                            if (loaded == Loaded::inPart && read["text"].toString().trimmed().isEmpty())
                                return;
                            if (read.isEmpty())
@@ -162,11 +162,11 @@ int main(int argc, char** argv) {
         if (hasToStay && page.url().isEmpty())
             answer(
                 {{"error", "The page could not be loaded: it leads to an address that is no public page."}});
-        // What a site shows with an error is a page too: it may ask for a human, or lead on by itself.
+        // An error page is a page too: it may ask for a proof of being human, or redirect by itself.
         if (info.status() == Info::LoadSucceededStatus || hasToStay
             || (hasFailed && info.errorDomain() == Info::HttpStatusCodeDomain))
             return QTimer::singleShot(settlingTime, [&page] { extract(page, Loaded::whole); });
-        // One that a script replaced by another is no failure.
+        // A page that a script replaced by another is no failure.
         constexpr int replaced = -3;
         if (hasFailed && info.errorCode() != replaced)
             answer({{"error", "The page could not be loaded: " + HTMLText::plain(info.errorString()) + "."}});
@@ -175,14 +175,14 @@ int main(int argc, char** argv) {
         if (file->url() == page.requestedUrl())
             answer({{"error", "This address leads to a file, not to a page."}});
     });
-    // Without a size a page lays nothing out, and its timers rest.
+    // Without a size, a page has no layout and its timers do not run.
     QWebEngineView view;
     view.setPage(&page);
     view.resize(1280, 900);
     view.setAttribute(Qt::WA_DontShowOnScreen);
     view.show();
     page.load(QUrl::fromEncoded(argv[1]));
-    // Counted from before this program began: on a busy computer that takes its time.
+    // The deadline was set before this program started, which takes a while on a busy computer.
     auto left = std::chrono::milliseconds(std::atoll(argv[3]))
                 - std::chrono::duration_cast<std::chrono::milliseconds>(
                     std::chrono::steady_clock::now().time_since_epoch());
