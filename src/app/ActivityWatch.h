@@ -1,5 +1,4 @@
-// Whether Orvane does anything that the person may want to see: it listens, speaks, thinks, works, waits for their word, or
-// the chat is open. Main thread.
+// Whether Orvane listens, speaks, thinks, works or waits for an approval, or the chat is open. Main thread.
 #pragma once
 
 #include "shell/KernelClient.h"
@@ -10,7 +9,7 @@ namespace orvane {
 
 class ActivityWatch {
 public:
-    // All of it outlives the watch.
+    // These objects must outlive the watch.
     struct Sources {
         Clock& clock;
         OrvaneKernel& kernel;
@@ -22,7 +21,7 @@ public:
 
     explicit ActivityWatch(Sources sources);
 
-    // Told in the next turn of the event loop: what ends while something else begins is no pause.
+    // Changes in the next turn of the event loop, so that going from one activity straight to the next is no pause.
     Observable<bool> isActive;
 
 private:
@@ -31,7 +30,7 @@ private:
     Sources m_sources;
     Subscription m_turn;
     std::vector<Subscription> m_subscriptions;
-    // Ends the connection to the island.
+    // Its destruction ends the connection to the island.
     QObject m_watching;
 };
 

@@ -1,4 +1,4 @@
-// Lets the person's alarms ring, and shows which one does in a window of its own. Main thread.
+// Starts the person's alarms, and shows the one that rings in its own window. Main thread.
 #pragma once
 
 #include "shell/OrvaneCore.h"
@@ -11,7 +11,6 @@ class AlarmBell {
 public:
     AlarmBell(OrvaneCore& core, QQmlEngine& engine);
 
-    // From now on.
     void begin() { m_alarms.begin(); }
 
 private:

@@ -1,4 +1,4 @@
-// Asks the person which of several files or people they mean, in a window that stands while a question does. Main thread.
+// Asks which of several files or people the person means. Its window stays open as long as a question does. Main thread.
 //
 //     ChooserWindow people(kernel.personChoice(), std::make_unique<PersonChooserModel>(clock),
 //                          {"choosers/PersonChooserView", L10n::Key::choosePersonTitle}, core, engine, island);
@@ -35,7 +35,7 @@ public:
             present();
         };
         choice.dismiss = [this](const QUuid& id) { dismiss(id); };
-        // Without a window there is nobody to ask.
+        // Without this window there is nothing to ask with.
         m_asking = Subscription([&choice] { choice.present = nullptr, choice.dismiss = nullptr; });
     }
 

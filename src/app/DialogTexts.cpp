@@ -44,7 +44,7 @@ QString DialogTexts::translate(const char*, const char* source, const char*, int
         {"&No", "&Không"},
     };
     if (m_language.language() != AppLanguage::vi) return {};
-    // Some desktops want a letter to press in every button.
+    // Some desktops add a keyboard mnemonic ("&") to every button.
     auto text = QString(source).remove('&');
     return vietnamese.value(source, vietnamese.value(text));
 }

@@ -1,4 +1,4 @@
-// The Vietnamese texts of the dialog in which a file is saved. It is Qt's own, and Qt has none.
+// Vietnamese texts for Qt's own save dialog. Qt has no Vietnamese translation.
 #pragma once
 
 #include "foundation/LanguageMode.h"
@@ -12,7 +12,7 @@ public:
     explicit DialogTexts(const LanguageMode& language);
 
     bool isEmpty() const override { return false; }
-    // Nothing where Qt's own text is right.
+    // Returns an empty text where Qt's own is right.
     QString translate(const char* context, const char* source, const char* explanation,
                       int count) const override;
 

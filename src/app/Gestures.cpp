@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-// It belongs to the region that it stands beside, and to the request about that.
+// The card beside a region of the screen, and the request about that region.
 struct Gestures::RegionCard {
     RegionCard(OrvaneCore& core, QQmlEngine& engine)
         : model(core.clock), window(engine, core.computer.displays, model) {}
@@ -67,7 +67,7 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
     return on;
 }
 
-// Some desktops let nobody move it unasked.
+// Some desktops let no program move the pointer without permission.
 void Gestures::askForPointer() {
     auto status = m_core.computer.permissions.status(SystemPermission::inputMonitoring);
     if (status != Permissions::Status::notDetermined || std::exchange(m_hasAskedForPointer, true)) return;
@@ -75,7 +75,7 @@ void Gestures::askForPointer() {
                               {{"notice", "inputMonitoring"}, {"asks", true}});
 }
 
-// The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
+// The camera is on only for gestures, or while something waits for a thumbs-up.
 void Gestures::follow() {
     using Mode = PhantomEngine::Mode;
     bool wantsThumb = m_isThumbNeeded || m_isThumbTested;
@@ -93,7 +93,7 @@ bool Gestures::canSee() const {
 bool Gestures::watchForThumb(bool needed) {
     m_isThumbNeeded = needed && canSee();
     follow();
-    // A thumb that is still up from the last question answers no new one.
+    // A thumb that is still up from the last question must not answer the new one.
     if (needed) m_hand.awaitNewConfirmation();
     return m_isThumbNeeded;
 }
@@ -137,7 +137,7 @@ void Gestures::connectEngine() {
         m_outline->show(selection);
     };
     m_hand.onSelectionCommitted = [this](const PhantomSelection& selection) { askAbout(selection); };
-    // While the person still frames, so that the picture is there when they have asked.
+    // Asks while the person is still framing, so that the picture is ready for their question.
     m_hand.onContextTargetChanged = [this](auto&) {
         auto& permissions = m_core.computer.permissions;
         if (permissions.status(SystemPermission::screenRecording) == Permissions::Status::notDetermined)
@@ -149,12 +149,12 @@ void Gestures::connectEngine() {
     m_subscriptions.push_back(m_hand.isCameraDarkOrCovered.observe([this](bool dark) {
         if (onCameraDark) onCameraDark(dark);
     }));
-    // What is asked now was not asked when the thumb went up.
+    // A thumb that is already up was not meant for the new approval.
     m_subscriptions.push_back(
         m_core.kernel->approvals().observe([this](auto&) { m_hand.awaitNewConfirmation(); }));
 }
 
-// It shows what the camera sees, so it is there as long as the camera is on.
+// The window shows what the camera sees, so it closes with the camera.
 void Gestures::updateOverlay() {
     bool shows = m_hand.isActive.get() && m_showsWindow.get();
     if (shows && !m_overlay)
@@ -172,7 +172,7 @@ void Gestures::showWindow(bool shows) {
 
 void Gestures::showPicture(bool shows) {
     m_showsPicture.set(shows);
-    // It is nowhere else to be seen.
+    // The picture is shown only in that window.
     showWindow(shows || m_showsWindow.get());
 }
 
@@ -195,7 +195,7 @@ void Gestures::followSettings() {
 
 // ---- A question about a region
 
-// One whose question is still being answered keeps its place and its words.
+// A card whose question is still being answered is not reused.
 Gestures::RegionCard& Gestures::freeCard() {
     auto& kernel = *m_core.kernel;
     auto isFree = [&](const auto& card) { return !card->wasAsked || !kernel.isBusy(); };

@@ -1,5 +1,4 @@
-// The hand in front of the camera, as the person meets it: the switch for it and its key, the card with the camera's picture,
-// and the question about a region that they frame. Main thread.
+// Hand gestures: their switch and key, the window with the camera's picture, and questions about a region. Main thread.
 #pragma once
 
 #include "phantom/PhantomEngine.h"
@@ -19,43 +18,40 @@ public:
     Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island);
     ~Gestures();
 
-    // Gives the new state; nothing where the camera may not be used.
+    // Returns the new state, or nothing if the camera cannot be used.
     std::optional<bool> turn(GestureCommand command);
 
-    // The person has turned them on, or found them so.
     const Observable<bool>& isOn() const { return m_isOn; }
 
-    // A thumb was held up for a second, for whatever the person has before them.
+    // The person held a thumb up for a second.
     std::function<void()> onThumbsUp;
-    // What the camera sees is too dark for a hand.
+    // The camera's picture is too dark to show a hand.
     std::function<void(bool dark)> onCameraDark;
-    // Something is shown that a thumb can confirm, or no longer. The camera is on for it where it can be; says whether a
-    // thumb can be seen.
+    // Turns the camera on while a thumbs-up is needed. Returns whether one can be seen.
     bool watchForThumb(bool needed);
-    // The same while the person only tries their thumb.
+    // The same for a test, which confirms nothing.
     void testThumb(bool on);
     const Observable<bool>& handDetected() const { return m_hand.handDetected; }
 
-    // The events of a question about a region.
+    // Shows an event of the question about a region.
     void show(const AgentEvent::Event& event, const PhantomSelection& region);
 
-    // The hand's window, which is there while the camera is on, and the camera's picture in it: as the person wants them.
+    // Whether the person wants the hand's window while the camera is on, and the camera's picture in it.
     const Observable<bool>& showsWindow() const { return m_showsWindow; }
     const Observable<bool>& showsPicture() const { return m_showsPicture; }
     void showWindow(bool shows);
     void showPicture(bool shows);
-    // All of that for the settings.
     GesturesSettingsPane::Controls controls();
 
-    // For reports of problems; empty while no picture was seen.
+    // For problem reports; empty until the camera has delivered a picture.
     QString report() {
         return m_hand.telemetry().observedCameraFPS() ? m_hand.telemetry().summary() : QString();
     }
 
-    // Before the application quits: the camera is off, and no button is held.
+    // Before the application quits: turns the camera off and releases a held mouse button.
     void end();
 
-    // Of the key that turns gestures on and off; empty without one.
+    // The name of the key that turns gestures on and off; empty without one.
     const Observable<QString>& shortcut() const { return m_shortcut; }
 
 private:
@@ -75,7 +71,7 @@ private:
     QQmlEngine& m_engine;
     IslandModel& m_island;
     PhantomEngine m_hand;
-    // Made when they are first needed.
+    // Created on first use.
     std::unique_ptr<PhantomOverlayWindow> m_overlay;
     std::unique_ptr<PhantomSelectionWindow> m_outline;
     std::vector<std::unique_ptr<RegionCard>> m_cards;

@@ -7,7 +7,7 @@ namespace orvane {
 
 using Key = L10n::Key;
 
-// In this order, group by group.
+// The entries in their order, with a separator between the groups.
 static const std::vector<std::vector<Key>> groups = {
     {Key::menuOpenChat, Key::menuSettings, Key::menuShowOrb, Key::menuSleepOrb},
     {Key::menuToggleMicMute, Key::menuToggleSealed, Key::menuTogglePhantom, Key::menuCameraPreview,
@@ -26,7 +26,7 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
     write();
     offer(Key::menuOpenChat, actions.onOpenChat);
     offer(Key::menuSettings, actions.onOpenSettings);
-    // It works in every window of ours.
+    // The menu only shows this key. OrvaneApp handles it in every window.
     m_entries[Key::menuSettings]->setShortcut(Qt::CTRL | Qt::Key_Comma);
     auto* sealed = enable(Key::menuToggleSealed, [&airGap](bool sealed) {
         airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
@@ -62,7 +62,7 @@ void MenuBarExtraController::offerSwitch(Key title, const Observable<bool>& stat
     auto* entry = enable(title, std::move(set));
     entry->setCheckable(true);
     entry->setChecked(state.get());
-    // A click sets its own mark, also where nothing has changed.
+    // A click toggles the check mark even if the state stays the same.
     QObject::connect(entry, &QAction::triggered, &m_menu,
                      [entry, &state] { entry->setChecked(state.get()); });
     m_subscriptions.push_back(state.observe([entry](bool on) { entry->setChecked(on); }));

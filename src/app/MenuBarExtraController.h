@@ -1,5 +1,4 @@
-// Orvane's icon beside the clock, with its menu. Where the desktop has no place for it there is none, and the chat stays
-// reachable by its key.
+// Orvane's icon in the system tray, with its menu. On a desktop without a tray, the chat still opens by its key.
 #pragma once
 
 #include "foundation/L10n.h"
@@ -23,16 +22,16 @@ public:
 
     MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions);
 
-    // Named in the menu. It works everywhere, without the menu's help.
+    // The menu only shows this key, which works everywhere.
     void setChatKey(const std::optional<QKeyCombination>& key);
-    // One of the menu's entries can do something from now on; until then it is not shown.
+    // Gives a menu entry its action. Entries without one stay hidden.
     void offer(L10n::Key title, std::function<void()> act);
-    // An entry with a check mark, which follows the state however that changes.
+    // An entry with a check mark that follows the state.
     void offerSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
     void hide() { m_item.hide(); }
 
 private:
-    // It lives as long as the menu: a click reaches the entry that the person saw.
+    // Entries live as long as the menu, so that a click reaches the one that the person saw.
     QAction* enable(L10n::Key title, std::function<void(bool)> act);
     void write();
 

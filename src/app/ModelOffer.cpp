@@ -12,7 +12,7 @@ ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
               m_island.apply(IslandState::Raise{IslandState::Notice::pictureModel});
       })),
       m_chosen(core.models.observe([this](auto&) {
-          // Another one that is there already.
+          // The person may have chosen another model, which is already on the disk.
           if (!m_isOffered || !m_core.hasModel()) return;
           m_isOffered = false;
           m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
@@ -20,7 +20,7 @@ ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
 
 void ModelOffer::show() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
-    // Where memory ran short it is a smaller one by now.
+    // After a shortage of memory, the choice may now be a smaller model.
     m_core.models.refreshSelection();
     m_island.offerSpeechModels({});
     m_isOffered = true;
@@ -35,14 +35,14 @@ void ModelOffer::showForVoice() {
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
-// A speech model that cannot be had keeps nobody from typing.
+// If a speech model cannot be fetched, the person can still type.
 static Task<> fetch(SpeechEngine& engine, ModelStatus::Setup setup, double from, double to) {
     if (engine.isInstalled() || setup.stop().stop_requested()) co_return;
     auto report = [setup, from, to](double fraction) { setup.speechProgress(from + (to - from) * fraction); };
     try {
         co_await engine.prepare(report, setup.stop());
     } catch (const Cancelled&) {
-        // The person paused it, or wants it no more.
+        // The person paused or cancelled the download.
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Speech] A model could not be fetched: " + error.description);
         setup.speechFailed(std::current_exception());
@@ -91,7 +91,7 @@ Task<> ModelOffer::loadLanguageModel() {
     m_island.modelFailure = [en = *english, vi = *vietnamese](AppLanguage language) {
         return language == AppLanguage::vi ? vi : en;
     };
-    // A failed download is told where it can be tried again: in the offer.
+    // The offer itself tells of a failed download. Only a model that fails to load is told here.
     if (!m_core.hasModel()) co_return;
     auto failure = m_island.modelFailure(m_core.kernel->languageMode().language());
     m_island.apply(IslandState::Event{AgentEvent::Failed{failure}});

@@ -1,5 +1,4 @@
-// The models as the person gets them: the offer to download it, the download that they accepted, and what went
-// wrong with it. Main thread.
+// Offers to download the models, does so when the person accepts, and shows what went wrong. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -12,16 +11,16 @@ class ModelOffer {
 public:
     ModelOffer(OrvaneCore& core, IslandModel& island);
 
-    // Stands on the island until there is a model, but while one is on its way.
+    // Offers the language model on the island, unless it is there or on its way.
     void show();
-    // The same for what is needed to talk with Orvane.
+    // The same for the models that voice needs.
     void showForVoice();
-    // Fetches what is missing and loads the model: the person wants it.
+    // The person accepted: fetches the missing models and loads the language model.
     void accept() { spawn(load(), "Loading the model"); }
-    // The same for the model that reads pictures. It is offered when one was to be described, and never before.
+    // The same for the model that reads pictures. It is offered only when a picture needs describing.
     void acceptForPictures() { spawn(loadForPictures(), "Loading the model for pictures"); }
 
-    // The model that the person waited for is there.
+    // The model that the person waited for is ready.
     std::function<void()> onReady;
 
 private:
@@ -31,7 +30,7 @@ private:
 
     OrvaneCore& m_core;
     IslandModel& m_island;
-    // It stands there for want of a language model.
+    // The offer on the island is for the language model, not for speech models.
     bool m_isOffered = false;
     Subscription m_wantedForPictures, m_chosen;
     Lifetime m_life;

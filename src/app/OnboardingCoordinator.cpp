@@ -26,7 +26,7 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     m_setup->onNeedsRuntime = [this] { connect(m_services.startRuntime()); };
     m_setup->onLoadModels = [this] { m_services.models.accept(); };
     m_setup->onRefocus = [this] { m_window->bringToFront(); };
-    // Later: the button that finishes is still at work.
+    // The window is deleted later, because its button is still handling the click.
     m_setup->onFinish = [this] {
         setCompleted();
         m_isFinished = true;
@@ -39,11 +39,11 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     m_window = std::make_unique<ViewWindow>(m_services.engine, core.computer.displays,
                                             ViewWindow::View{"setup/SetupAssistantView", properties});
     m_window->onClose = [this] { closedByPerson(); };
-    // Its pages say all that.
+    // The pages of the setup say the same as the notices.
     m_services.island.setNoticesWait(true);
     m_window->setTitle(L10n::Key::suWindowTitle, core.kernel->languageMode());
     m_window->bringToFront();
-    // Keeps the page, from the first one on: a setup that was begun and not finished opens again at the next start.
+    // Stores even the first page, so that an unfinished setup opens again at the next start.
     m_setup->go(m_setup->step());
 }
 
@@ -69,7 +69,7 @@ void OnboardingCoordinator::connect(OrvaneRuntime& runtime) {
 void OnboardingCoordinator::close() {
     m_services.island.setNoticesWait(false);
     m_hand.end();
-    // The view first: it still shows the model.
+    // The window goes first, because its view still uses the model.
     m_window.reset();
     m_setup.reset();
 }

@@ -1,5 +1,4 @@
-// The first steps with Orvane: the window of the setup, what its pages ask of the application, and the mark that says that
-// the person has reached its end. Main thread.
+// Runs the setup: its window, what its pages need from the application, and the mark that it was completed. Main thread.
 #pragma once
 
 #include "app/OrvaneRuntime.h"
@@ -15,24 +14,23 @@ public:
         QQmlEngine& engine;
         IslandModel& island;
         ModelOffer& models;
-        // Starts what the person works with, if it does not run yet.
+        // Starts the runtime if it does not run yet.
         std::function<OrvaneRuntime&()> startRuntime;
-        // The window has gone, and the runtime runs. The person has reached the end, or will come back.
+        // The window has closed and the runtime runs. An unfinished setup opens again at the next start.
         std::function<void(bool isFinished)> onClosed;
     };
 
     explicit OnboardingCoordinator(Services services) : m_services(std::move(services)) {}
 
-    // Whether the person need not be led through it at the start.
     bool isCompleted() const;
     void setCompleted() const;
 
     // Opens the window, or brings it to the front.
     void show(OrvaneRuntime* running);
     bool isOpen() const { return bool(m_window); }
-    // While it is open: the page that offers the language model.
+    // Shows the page that offers the language model, if the setup is open.
     void showModel();
-    // Orvane quits: nothing starts any more.
+    // Closes the setup when Orvane quits, without starting the runtime.
     void close();
 
 private:

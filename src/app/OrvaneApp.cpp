@@ -49,7 +49,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     followProgram();
     qGuiApp->installEventFilter(this);
-    // What the island would like to tell stands in the settings too, and it must not cover them.
+    // The settings show the same notices, and the island must not cover them.
     m_settings.onActive = [this](bool active) {
         if (!m_onboarding.isOpen()) m_island.setNoticesWait(active);
     };
@@ -75,7 +75,7 @@ Task<> OrvaneApp::begin() {
     m_alarms.begin();
     tellOfDamage();
     if (m_runtime || m_isQuitting) co_return;
-    // Who has talked with Orvane before there was a setup needs none.
+    // A person who used Orvane before it had a setup needs none.
     bool isKnown =
         !m_core.kernel->conversations().recent().get().empty() && !SetupModel::isBegun(m_core.settings);
     if (!isKnown) co_return showSetup();
@@ -154,7 +154,7 @@ void OrvaneApp::followKey() {
     auto show = [this](const std::optional<QKeyCombination>& key) {
         if (m_isQuitting) return;
         m_menuBar.setChatKey(key);
-        // Who was told that there is none hears of it, and the other way round.
+        // Tells the person when the last message about the key is no longer true.
         if (key.has_value() == m_core.settings.boolean(toldOfNoKey).value_or(false)) tellKey();
     };
     const auto& key = m_runtime->chatKey();
@@ -162,9 +162,9 @@ void OrvaneApp::followKey() {
     m_subscriptions.push_back(key.observe(show));
 }
 
-// Nobody would guess it.
+// Nobody would guess the key.
 void OrvaneApp::tellKey() {
-    // The setup ends with it.
+    // The setup tells the key when it ends.
     if (m_onboarding.isOpen() || !m_runtime || !m_core.hasModel()) return;
     const auto& key = m_runtime->chatKey().get();
     m_core.settings.set(toldOfNoKey, !key);
@@ -213,10 +213,10 @@ bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
     auto* key = static_cast<QKeyEvent*>(event);
     if (isPress && key->keyCombination() == (Qt::CTRL | Qt::Key_Comma)) return openSettings();
     bool confirms = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-    // With Shift it begins a new line.
+    // Shift+Return begins a new line.
     if (!confirms || key->modifiers() & Qt::ShiftModifier) return false;
-    // On a busy computer Qt takes repetitions for presses of their own. Each comes in the moment of a release. Input methods
-    // and screen readers hear of a key first, and send it on without its time.
+    // On a busy computer Qt reports the repeat of a held key as a new press, at the time of a release. Input methods and
+    // screen readers pass keys on without a time.
     bool isRepeated = key->isAutoRepeat() || (key->timestamp() != 0 && key->timestamp() == m_returnReleased);
     if (!isPress) m_returnReleased = key->timestamp();
     return isPress && isRepeated;
@@ -238,7 +238,7 @@ static Task<std::optional<QString>> askWhereToSave(QString file) {
         bool isChosen = result == QDialog::Accepted && !files.isEmpty();
         chosen.finish(isChosen ? std::optional(files.front()) : std::nullopt);
     });
-    // Never hidden behind the window that waits for it.
+    // Keeps the dialog in front of the window that opened it.
     dialog->winId();
     dialog->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
     dialog->open();
@@ -277,7 +277,7 @@ bool OrvaneApp::reopen() {
 void OrvaneApp::quit() {
     if (std::exchange(m_isQuitting, true)) return;
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
-    // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
+    // Ends the process even if something hangs. A signal to terminate may already have set an earlier alarm.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
     m_onboarding.close();
     if (m_runtime) m_runtime->letGo();
@@ -290,7 +290,7 @@ void OrvaneApp::quit() {
 Task<> OrvaneApp::shutDown() {
     bool idle = co_await m_client.shutDown();
     m_core.settings.flush();
-    // `quit` would ask the windows first, and they do not close by themselves.
+    // `quit` would first ask the windows to close, and they refuse.
     if (idle) co_return QCoreApplication::exit();
     OrvaneLog::app.warning("[Nimbet] The model is still mid-step — leaving without exit handlers.");
     _exit(0);

@@ -1,5 +1,5 @@
-// The running application, from its launch to an orderly end: the icon beside the clock, what is scheduled, and the
-// runtime with its windows, which may start later. Main thread.
+// The running application, from its launch to an orderly end: the tray icon, scheduled requests, and the runtime with its
+// windows, which may start later. Main thread.
 #pragma once
 
 #include "app/AlarmBell.h"
@@ -25,19 +25,19 @@ class OrvaneApp : public QObject {
 public:
     explicit OrvaneApp(OrvaneCore& core);
 
-    // Somebody started Orvane again: before the setup has ended, that comes to the front. False while it is quitting.
+    // Opens the chat, or brings an unfinished setup to the front. False while Orvane is quitting.
     bool openChat();
-    // The same for its settings.
+    // The same for the settings.
     bool openSettings();
-    // What the person works with, once they have been through the setup.
+    // Null until the runtime has started.
     OrvaneRuntime* runtime() { return m_runtime ? &*m_runtime : nullptr; }
     // Ends the application once nothing runs any more, at the latest after a few seconds.
     void quit();
 
 private:
-    // What works whether or not the person has been through the setup.
+    // Starts everything that does not depend on the setup.
     Task<> begin();
-    // Island, chat and keys. Only the first call does anything.
+    // Starts the island, the chat and the keys. Only the first call does anything.
     OrvaneRuntime& startRuntime();
     Task<> openVault();
     void setupClosed(bool isFinished);
@@ -45,16 +45,16 @@ private:
     void followDesktop();
     // A newer Orvane may be installed while this one runs.
     void followProgram();
-    // Once for each file that was set aside, now or since the last start.
+    // Tells the person once of each damaged file that was set aside.
     void tellOfDamage();
-    // How the chat opens from anywhere.
+    // The key that opens the chat from anywhere.
     void followKey();
     void tellKey();
-    // In any window of ours: Ctrl+comma, and a Return that is held down, which confirms once. What comes next may be another
-    // question. And the end of the session, for which Qt would close the windows one by one: that answers what they ask.
+    // Opens the settings on Ctrl+comma, and drops repeats of a held Return, which could answer the next question. Also
+    // catches the end of the session: Qt would close the windows one by one, which answers their questions.
     bool eventFilter(QObject* object, QEvent* event) override;
     SettingsServices settingsServices();
-    // Quits, and starts again once this process has ended. False: nobody could be asked to start it.
+    // Quits and starts again. False if the new start could not be prepared; Orvane then keeps running.
     bool reopen();
     Task<> shutDown();
 
@@ -80,7 +80,7 @@ private:
     MenuBarExtraController m_menuBar;
     QFileSystemWatcher m_program{{QCoreApplication::applicationFilePath()}};
     std::vector<Subscription> m_subscriptions;
-    // The conversation in which the person left off is there. What there is to tell stands below it.
+    // Finished once the last conversation is loaded, so that news appears below it.
     Completion<> m_hasHistory;
     quint64 m_returnReleased = 0;
     bool m_isQuitting = false;

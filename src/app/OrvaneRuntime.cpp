@@ -90,7 +90,6 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     takeChatKey();
 }
 
-// A thumb before the camera answers what the person is shown.
 void OrvaneRuntime::connectHand() {
     m_client.onGestures = [this](GestureCommand command) { return m_gestures.turn(command); };
     m_gestures.onThumbsUp = [this] { m_sendPreview.thumbsUp(); };
@@ -111,7 +110,7 @@ void OrvaneRuntime::letGo() {
     m_orb.end();
 }
 
-// Who asks while the model is being fetched has asked.
+// A request that is made during the download waits for the model.
 std::optional<QString> OrvaneRuntime::waitForModel() const {
     const auto& models = m_core.models.state();
     if (m_core.hasModel() || !models.isOperationActive) return {};
@@ -129,7 +128,7 @@ void OrvaneRuntime::connectKernel() {
     watch(kernel.state().observe([this](const OrvaneKernel::State& state) {
         bool idle = state == OrvaneKernel::State::idle;
         if (state == OrvaneKernel::State::working) m_island.apply(IslandState::Start{});
-        // A request that ended without a word leaves no card behind.
+        // A request that ended without an answer must not leave its card behind.
         if (idle && m_island.state().isBusy()) m_island.apply(IslandState::Stop{});
     }));
     watch(m_client.stopped.connect([this] { m_island.apply(IslandState::Stop{}); }));
@@ -145,7 +144,7 @@ static Task<Insertion> put(TextInserter& inserter, QString text, App app, Reques
     co_return outcome.isConfirmed ? Insertion::seen : Insertion::unseen;
 }
 
-// The person put it there with a click, so their app gets the keyboard at once.
+// The person clicked to insert the text, so their app gets the keyboard at once.
 static Task<Insertion> insertAnswer(OrvaneCore& core, QString text, App app, std::stop_token stop) {
     auto& apps = core.computer.apps;
     apps.activate(app);
@@ -217,7 +216,7 @@ void OrvaneRuntime::connectChat() {
     m_chat.setMessages(m_client.messages.get());
 }
 
-// Before Orvane takes the screen from a person who uses it.
+// Orvane asks before it takes the screen from a person who is using it.
 void OrvaneRuntime::connectScreen() {
     auto& arbitrator = m_core.screen.arbitrator;
     m_island.onFocusDecision = [&arbitrator](bool allow) {
@@ -235,7 +234,7 @@ void OrvaneRuntime::connectScreen() {
     m_sendPreview.attachedFiles = [this] { return m_core.kernel->attachedFiles(); };
 }
 
-// Orvane reads and types nothing where a password is asked for: that is the person's part.
+// Orvane never reads or types where a password is asked for, so the person must sign in.
 Task<> OrvaneRuntime::bringToSignIn(App app) {
     auto name = app.name.isEmpty() ? QString("App") : app.name;
     auto scope = RequestScope::background(m_core.clock, m_life.stop());
@@ -244,7 +243,7 @@ Task<> OrvaneRuntime::bringToSignIn(App app) {
     m_island.show(L10n::text(L10n::Key::signInNeeded, language()));
 }
 
-// Who sends Orvane to sleep wants it out of sight.
+// A sleeping Orvane stays out of sight.
 void OrvaneRuntime::connectSleep() {
     watch(m_client.fellAsleep.connect([this] {
         m_orb.sleep();
@@ -258,7 +257,7 @@ void OrvaneRuntime::connectSleep() {
     }));
 }
 
-// It shows what Orvane does. A click stops that, whatever it is; it agrees to nothing.
+// A click on the orb stops whatever Orvane is doing. It never approves anything.
 void OrvaneRuntime::connectOrb() {
     m_orb.onTap = [this] {
         bool isAtWork =
@@ -303,7 +302,7 @@ void OrvaneRuntime::connectVoice() {
     m_requests.onRequest = [this](const QString& text) {
         m_island.apply(IslandState::Heard{true});
         send(text, RequestChannel::voice);
-        // It was a short command, or there is no model.
+        // The request was a short command, or there is no model.
         if (!m_core.kernel->isBusy()) m_island.apply(IslandState::Stop{});
     };
     auto showListening = [this](bool) {
@@ -353,17 +352,17 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {
         m_permissions.ask(*wanted);
-        // They say what the person can do about it.
+        // The permissions pane says what the person can do.
         if (onShowPermissions) onShowPermissions();
     }
 }
 
 bool OrvaneRuntime::send(const QString& text, RequestChannel channel) {
-    // "Speak Vietnamese" needs none, nor does "snooze" while an alarm rings.
+    // "Speak Vietnamese" needs no model, nor does "snooze" while an alarm rings.
     bool answersAlarm = m_core.kernel->alarms().ringing().get() && AlarmClock::reply(text);
     if (m_core.hasModel() || answersAlarm || LifecycleCommand::match(text) || waitForModel())
         return m_client.send(text, channel);
-    // What was typed stays in the field; the offer, or how far the download is, comes into view.
+    // The text stays in the field. With the chat closed, the island shows the offer or the progress of the download.
     m_models.show();
     m_controller.closeChat();
     if (onModelMissing) onModelMissing();

@@ -1,5 +1,4 @@
-// What the person works with once Orvane is set up: the island and the chat over the client, the key that opens them, and
-// what Orvane still needs to be allowed. Main thread.
+// Everything that runs after the setup: the island, the chat, their key, the voice, gestures and the orb. Main thread.
 #pragma once
 
 #include "app/ActivityWatch.h"
@@ -40,17 +39,17 @@ public:
     SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
     OrbController& orb() { return m_orb; }
-    // Opens the chat from anywhere. Nothing while other programs have every key for it.
+    // The key that opens the chat from anywhere; nothing while other programs hold every suitable key.
     const Observable<std::optional<QKeyCombination>>& chatKey() const { return m_chatKey.key(); }
     // The person asked for something that needs the language model.
     std::function<void()> onModelMissing;
     // The person wants to see what Orvane lacks on this desktop.
     std::function<void()> onShowPermissions;
-    // The person wants the version of Orvane that was installed meanwhile.
+    // The person wants to restart into the newly installed version.
     std::function<void()> onReopen;
-    // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
+    // Starts a test: the next thumbs-up calls `onSeen` and approves nothing. An empty function ends the test.
     void testThumb(std::function<void()> onSeen);
-    // From now on no key brings anything back, nobody listens, and no hand moves anything.
+    // Before Orvane quits: releases the keys, the microphone and the camera.
     void letGo();
 
 private:

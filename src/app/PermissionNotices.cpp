@@ -16,7 +16,7 @@ PermissionNotices::PermissionNotices(OrvaneCore& core, IslandModel& island)
           if (details["asks"].boolValue() == true)
               spawn(explain(*permission(*notice)), "Saying what the desktop asks for");
       })) {
-    // The person comes back, perhaps from allowing it.
+    // The person may have just granted a permission in the desktop's settings.
     QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_watching,
                      [this](Qt::ApplicationState state) {
                          if (state == Qt::ApplicationActive) clearGranted();
@@ -24,7 +24,7 @@ PermissionNotices::PermissionNotices(OrvaneCore& core, IslandModel& island)
     tellMissing();
 }
 
-// What the desktop can still ask for is asked when it is needed.
+// A permission that the desktop can still ask for is requested when it is needed.
 void PermissionNotices::tellMissing() {
     using Status = Permissions::Status;
     const auto& permissions = m_core.computer.permissions;
@@ -43,7 +43,7 @@ void PermissionNotices::clearGranted() {
     }
 }
 
-// The desktop is asking at this moment, in words of its own. With the answer it is over.
+// Keeps the notice until the person has answered the desktop's own question.
 Task<> PermissionNotices::explain(SystemPermission permission) {
     auto life = m_life.stop();
     co_await m_core.computer.permissions.request(permission);
@@ -51,7 +51,7 @@ Task<> PermissionNotices::explain(SystemPermission permission) {
     m_island.apply(IslandState::Clear{*notice(permission)});
 }
 
-// The desktop's settings may open for it: the notice goes as soon as the person has allowed it there.
+// The request may only open the desktop's settings, so this waits until the person has granted the permission there.
 Task<> PermissionNotices::request(SystemPermission permission) {
     auto life = m_life.stop();
     auto& permissions = m_core.computer.permissions;

@@ -1,5 +1,4 @@
-// What the person must allow before Orvane can do all that it offers: a notice on the island for each, the way to allow
-// it, and away it goes once that is done. Main thread.
+// Shows a notice on the island for each missing permission, and removes it once the person has granted that. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -12,7 +11,6 @@ class PermissionNotices {
 public:
     PermissionNotices(OrvaneCore& core, IslandModel& island);
 
-    // The person wants to allow it.
     void ask(SystemPermission permission) { spawn(request(permission), "Asking for a permission"); }
 
 private:

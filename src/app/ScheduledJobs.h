@@ -1,4 +1,4 @@
-// Requests for later: each is sent when its time has come. What was missed is told, alarms too. Main thread.
+// Sends scheduled requests when their time comes, and tells the person of missed requests and alarms. Main thread.
 #pragma once
 
 #include "shell/KernelClient.h"
@@ -10,7 +10,6 @@ class ScheduledJobs {
 public:
     ScheduledJobs(OrvaneCore& core, KernelClient& client) : m_core(core), m_client(client) {}
 
-    // From now on.
     void begin();
 
 private:

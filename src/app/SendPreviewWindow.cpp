@@ -12,7 +12,7 @@
 
 namespace orvane {
 
-// Of the app that runs under this name; null when the desktop has none.
+// The icon of the running app with this name; null when the desktop has none.
 static QIcon iconOf(const Apps& apps, const QString& name) {
     auto running = apps.running();
     auto app = std::ranges::find(running, name, &App::name);
@@ -24,7 +24,7 @@ static QIcon iconOf(const Apps& apps, const QString& name) {
     return icon.startsWith('/') ? QIcon(icon) : QIcon::fromTheme(icon);
 }
 
-// The place where it goes out, whatever covers it. One that comes late is for nobody.
+// Shows the place on the screen that the preview is about, even behind other windows. A late picture is dropped.
 static Task<> addPicture(Platform computer, QPointer<SendPreviewModel> model, QRectF area) {
     auto preview = *model->preview();
     auto windows = computer.windows.all();
@@ -59,7 +59,7 @@ SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, Islan
                                          AccessibilityAnnouncer::Priority::high);
         return fingerprint.recognise(stop);
     };
-    // Known before the first preview: a button that comes later would move the others.
+    // Asks before the first preview, because a button that appears late would move the others.
     spawn(lookForReader(fingerprint, &m_model), "Looking for a fingerprint reader");
 
     m_events = core.kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
@@ -68,7 +68,7 @@ SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, Islan
         const auto& tool = natureOf(waiting->tool);
         if (tool.sends || tool.hasPreview) present(*waiting);
     });
-    // However it was decided, and by whom.
+    // Closes the preview however its approval was decided.
     m_approvals = core.kernel->approvals().observe([this](const std::vector<ApprovalQueue::Pending>& all) {
         const auto& shown = m_model.preview();
         if (shown && !std::ranges::count(all, shown->requestID, &ApprovalQueue::Pending::id)) close();
@@ -77,7 +77,7 @@ SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, Islan
 
 void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
     auto& approvals = m_core.kernel->approvals();
-    // What a policy has approved waits for nobody.
+    // A policy may have approved it already.
     if (!std::ranges::count(approvals.pending(), waiting.approval, &ApprovalQueue::Pending::id)) return;
     auto preview = SendPreviewModel::preview(waiting, attachedFiles ? attachedFiles()
                                                                     : SendPreviewModel::AttachedFiles());
@@ -124,10 +124,10 @@ static Task<> whileUnlocked(Windows& windows, QPointer<SendPreviewModel> model, 
     if (model && !isLocked) act();
 }
 
-// Before a locked screen it may be anybody's.
+// In front of a locked screen, anybody could hold up a thumb.
 void SendPreviewWindow::thumbsUp() {
     if (onThumbTested) return answerThumb();
-    // The person may be asked something else by then.
+    // The question may change while the lock is being checked.
     auto& approvals = m_core.kernel->approvals();
     std::function<void()> answer = [this, &approvals, meant = approvals.pending()] {
         if (approvals.pending() == meant) answerThumb();
@@ -158,7 +158,7 @@ void SendPreviewWindow::answerThumb() {
     case Outcome::ignoredPreviewNotVisible:
         return OrvaneLog::app.info("[Preview] Thumbs-up ignored: the preview is not on the person's screen.");
     case Outcome::capturedBySetupTest: {
-        // The test may end with it.
+        // A copy, because the call may end the test.
         auto tellTest = onThumbTested;
         return tellTest();
     }

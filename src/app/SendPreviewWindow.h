@@ -1,5 +1,5 @@
-// The last gate before anything leaves the computer in the person's name: shows what waits for approval in a window of its
-// own, and takes their answer to just that. Main thread.
+// The last check before anything is sent in the person's name: shows what waits for approval in a window of its own, and
+// applies the answer to exactly that. Main thread.
 #pragma once
 
 #include "shell/OrvaneCore.h"
@@ -13,22 +13,21 @@ class SendPreviewWindow {
 public:
     SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, IslandModel& island);
 
-    // ---- For whoever watches the person's hands
+    // ---- The thumbs-up
 
-    // The camera saw a thumbs-up: it answers what the person has before them, be it this preview, another approval or a
-    // question.
+    // The camera saw a thumbs-up. It answers what the person is being asked: this preview, another approval or a question.
     void thumbsUp();
-    // While the person only tries their thumb: it goes there, and answers nothing.
+    // While this is set, a thumbs-up is only a test and answers nothing.
     std::function<void()> onThumbTested;
-    // Called with true before a preview: watch for a thumbs-up now, and say whether one can be seen. Called with false
-    // when the preview is gone. Without it the person clicks a button.
+    // Called with true before a preview opens, to watch for a thumbs-up; returns whether one can be seen. Called with false
+    // when the preview closes. Without this function the person clicks a button.
     std::function<bool(bool needed)> onNeedsCamera;
-    // What the camera sees is too dark for a hand.
+    // The camera's picture is too dark to show a hand.
     void setCameraDark(bool dark) { m_model.setCameraDark(dark); }
 
     // ---- For others
 
-    // What the preview says, for those who asked by voice.
+    // Speaks the preview to a person who asked by voice.
     std::function<void(const QString& text)> onSpeak;
     // The files that were attached for the request, by name, with their paths.
     std::function<SendPreviewModel::AttachedFiles()> attachedFiles;

@@ -12,7 +12,7 @@
 
 namespace orvane {
 
-// As desktops start apps over the bus.
+// Desktops start apps through this D-Bus interface.
 static constexpr auto path = "/com/orvane/os", interface = "org.freedesktop.Application",
                       activate = "Activate", activateAction = "ActivateAction", settings = "settings",
                       quitting = "com.orvane.os.Error.Quitting";
@@ -27,7 +27,7 @@ SoleInstance::SoleInstance(Wish wish) {
         QDBusMessage::createMethodCall(service, path, interface, wantsSettings ? activateAction : activate);
     if (wantsSettings) call << settings << QVariantList();
     call << QVariantMap();
-    // One that is quitting still writes its files: it has ended within eight seconds.
+    // An Orvane that is quitting still writes its files, and ends within eight seconds.
     QDeadlineTimer patience(10'000);
     while (!patience.hasExpired()) {
         m_isFirst = bus.registerService(service);

@@ -1,4 +1,4 @@
-// One Orvane for each person: a second start only opens the chat of the first, or its settings. Main thread.
+// Allows one Orvane per person: a second start only opens the chat or the settings of the first. Main thread.
 //
 //     SoleInstance instance(SoleInstance::Wish::chat);
 //     if (!instance.isFirst()) return 0;
@@ -13,19 +13,19 @@ namespace orvane {
 
 class SoleInstance : public QDBusVirtualObject {
 public:
-    // What the person wants to see of it.
+    // What a second start opens.
     enum class Wish { chat, settings };
 
     explicit SoleInstance(Wish wish);
 
-    // Without a session bus nobody knows, and each one is.
+    // Without a session bus, every instance counts as the first.
     bool isFirst() const { return m_isFirst; }
     // The first one is there, but does not answer.
     bool isStuck() const { return !m_isFirst && m_isStuck; }
-    // Ends that one.
+    // Kills the first one.
     void takeItsPlace();
 
-    // Somebody started Orvane again. False: this one is quitting, and the other waits for its place.
+    // Orvane was started again. Return false while this one is quitting: the new one then waits for its place.
     std::function<bool(Wish)> onActivated;
 
 private:

@@ -1,5 +1,4 @@
-// The offer to let Orvane see the tabs of a browser. It comes when a page was opened for the person without knowing what
-// is open already, and never before. Main thread.
+// Offers to let Orvane see a browser's tabs, once it has opened a page without knowing which tabs were open. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -12,7 +11,6 @@ class TabsNotice {
 public:
     TabsNotice(OrvaneCore& core, IslandModel& island);
 
-    // The person agreed.
     void allow();
 
 private:

@@ -1,4 +1,4 @@
-// Asks the person for the keychain where the vault of secrets needs it, and tells them of a damaged vault. Main thread.
+// Asks the person for access to the keychain when the vault needs it, and tells them of a damaged vault. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -13,15 +13,14 @@ public:
     VaultNotice(OrvaneCore& core, KernelClient& client, IslandModel& island)
         : m_core(core), m_client(client), m_island(island) {}
 
-    // Tells how the vault stands, from now on. It may have been tried before there was anywhere to tell it.
+    // Shows the state of the vault from now on, including what happened before this call.
     void follow();
-    // The person allows the keychain.
     void allow() { spawn(askPerson(), "Asking for the keychain"); }
 
 private:
     Task<> askPerson();
     void show(const SecretVault::Status& status);
-    // A keychain can begin after Orvane, and be unlocked for another app. So it is tried again, at ever longer pauses.
+    // The keychain may start after Orvane, or be unlocked for another app, so this tries again after ever longer pauses.
     void tryAgain(Duration pause);
     Task<> open(Duration pause);
 

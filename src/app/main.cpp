@@ -1,4 +1,4 @@
-// Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
+// Starts Orvane: builds the ports, the kernel and the windows.
 #include "app/OrvaneApp.h"
 #include "app/SoleInstance.h"
 #include "base/Files.h"
@@ -29,7 +29,7 @@ static int refuse(const QString& reason) {
     return 1;
 }
 
-// Most people start it from a menu, and see no terminal.
+// Most people start Orvane from a menu and see no terminal.
 static int refuseInWindow(L10n::Key reason, const OrvanePaths& paths) {
     auto language = LanguageMode::stored(Settings(paths.settingsFile));
     auto text = L10n::format(reason, language, {paths.dataRoot});
@@ -52,7 +52,7 @@ static bool wantsToStartAnew(const OrvanePaths& paths) {
 int main(int argc, char** argv) {
     OrvaneLog::takeQtMessages();
     EndingSignals ending(5);
-    // The island knows where it belongs on an X server; elsewhere the desktop would decide.
+    // Only on an X server can the island choose its place on the screen.
     bool prefersX = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
     bool setsScale = false;
     if (prefersX) {
@@ -67,23 +67,22 @@ int main(int argc, char** argv) {
                     && qgetenv("XDG_SESSION_TYPE") != "wayland";
         if (setsScale) qputenv("QT_SCALE_FACTOR", QByteArray::number(scaleUnknownToQt(server)));
     }
-    // Wayland desktops bring what is typed with an input method to their own apps, and name it for those of the X server where
-    // Qt does not look: "@im=fcitx".
+    // Wayland desktops name the input method for X apps only in XMODIFIERS ("@im=fcitx"), which Qt does not read.
     auto inputMethod = qgetenv("XMODIFIERS").replace("@im=", "");
     bool namesIt = prefersX && !inputMethod.isEmpty() && inputMethod != "none"
                    && qEnvironmentVariableIsEmpty("QT_IM_MODULE")
                    && qEnvironmentVariableIsEmpty("QT_IM_MODULES");
     if (namesIt) qputenv("QT_IM_MODULE", inputMethod);
     QApplication application(argc, argv);
-    // The apps that Orvane opens choose for themselves.
+    // The apps that Orvane opens must not inherit these.
     if (prefersX) qunsetenv("QT_QPA_PLATFORM");
     if (namesIt) qunsetenv("QT_IM_MODULE");
     if (setsScale) qunsetenv("QT_SCALE_FACTOR");
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
-    // A desktop that restores its last session would start a second one beside that which begins with every session, and
-    // would give its windows one another's places.
+    // A desktop that restores its last session would start a second Orvane beside the one that starts with every session,
+    // and would mix up the places of its windows.
     auto isNotRestored = [](QSessionManager& session) {
         session.setRestartHint(QSessionManager::RestartNever);
     };
@@ -106,7 +105,7 @@ int main(int argc, char** argv) {
     try {
         Files::makeFolder(paths.dataRoot);
     } catch (const Error&) {
-        // It would look as new, and forget all that it is told.
+        // Without its folder, Orvane would seem new and forget everything.
         return refuseInWindow(L10n::Key::noDataFolder, paths);
     }
     OrvaneCore::Options options{.kernel = {.warmsUp = true}, .patience = 10s};
@@ -120,7 +119,7 @@ int main(int argc, char** argv) {
         if (!model.isEmpty()) options.useModel(model, modelCache.path());
         core.emplace(clock, platform.ports(), secrets, std::move(options));
     } catch (const FolderInUse&) {
-        // In a session that has a bus of its own.
+        // The other Orvane runs in a session with its own bus.
         return refuseInWindow(L10n::Key::runsElsewhere, paths);
     } catch (const Error& error) {
         return refuse(error.description);
@@ -132,9 +131,9 @@ int main(int argc, char** argv) {
     if (wish == Wish::settings) orvane.openSettings();
 
     ending.watch([&] { orvane.quit(); });
-    // Qt ends the program from within when the display has gone. What its threads use must not go before them.
+    // Qt calls `exit` when the display is gone. No destructor may then run, because other threads still use the objects.
     on_exit([](int status, void*) { _exit(status); }, nullptr);
-    // All is saved by then. A model that is still being loaded or checked is not worth waiting for.
+    // Everything is saved by then. A model that is still being loaded or checked is not worth waiting for.
     QObject::connect(&application, &QCoreApplication::aboutToQuit, [] { alarm(1); });
     return QApplication::exec();
 }

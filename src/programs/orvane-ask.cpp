@@ -30,7 +30,7 @@ namespace {
 
 QTextStream out(stdout), err(stderr);
 
-// What happens on the way to the answer, less bright than the answer.
+// Prints a step on the way to the answer, dimmer than the answer.
 void remark(const QString& text) {
     static const bool dims = isatty(STDERR_FILENO) && qEnvironmentVariableIsEmpty("NO_COLOR");
     err << (dims ? "\x1b[2m" : "") << Text::revealed(text) << (dims ? "\x1b[0m" : "") << Qt::endl;
@@ -45,15 +45,15 @@ public:
     }
 
     void ask(const AgentEvent::AwaitingApproval& waiting) {
-        // What was typed before the question stood there is no answer to it.
+        // Text that was typed before the question appeared is no answer to it.
         tcflush(STDIN_FILENO, TCIFLUSH);
         m_id = waiting.approval;
         err << "Orvane asks to run " << waiting.call.name << Qt::endl;
-        // Further lines stand further in, so that none can pass for an argument of its own.
+        // Further lines are indented, so that none looks like another argument.
         for (const auto& [name, value] : waiting.call.arguments)
             err << "    " << name << ": "
                 << Text::revealed(value.auditDescription()).replace("\n", "\n        ") << Qt::endl;
-        // The name again: a long text has moved the first line out of sight.
+        // Repeats the name, because a long text may have moved the first line out of sight.
         err << "Allow " << waiting.call.name << "? [y/N] " << Qt::flush;
         m_typed.setEnabled(true);
     }
@@ -108,10 +108,10 @@ bool ask(OrvaneKernel& kernel, const QString& request) {
     return answered;
 }
 
-// What became of the last answer that a script gives its model.
+// The result of the last answer in a script.
 struct Played {
     bool answered = false;
-    // The person read it as it was.
+    // The answer reached the person unchanged.
     bool isUnchanged = false;
 };
 
@@ -130,7 +130,7 @@ Played play(OrvaneKernel& kernel, const QString& request, const Conversation& sc
         if (!waiting) return;
         auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
         if (!decisions.empty()) decisions.pop_front();
-        // What leaves the computer is approved only in its own ways.
+        // Tools that send accept an approval only in certain ways.
         const auto& ways = waiting->tool ? waiting->tool->approvalChannels : std::nullopt;
         auto way = ways && !ways->empty() ? *ways->begin() : QString("script");
         if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, way);
@@ -203,7 +203,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
     if (parser.isSet("model")) options.useModel(parser.value("model"), modelCache.path());
     if (parser.isSet("web")) options.kernel.peers = smallWeb(QHostAddress(parser.value("web")));
     if (parser.isSet("home")) options.paths = OrvanePaths::below(parser.value("home"));
-    // The person's own ledger goes on only under its key.
+    // The person's own ledger can only continue with its key, which is in the keychain.
     SecretServiceSecrets keychain;
     FileSecrets secrets(options.paths.secretsFolder);
     LinuxPlatform platform(clock, parser.isSet("home") ? static_cast<Secrets&>(secrets) : keychain);
@@ -216,7 +216,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
     }
     if (!kernel.ledgerError().isEmpty())
         remark("What needs your approval will be refused: " + kernel.ledgerError());
-    // Once to stop the request, twice to end at once.
+    // The first signal stops the request, the second ends the program at once.
     ending.watch([&, stopped = false]() mutable {
         if (std::exchange(stopped, true)) _exit(130);
         kernel.cancel();
@@ -233,7 +233,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
         out << "== " << conversation.title << Qt::endl;
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
-        // A model that is told to think again insists.
+        // A model that is told to think again repeats its answer.
         if (!conversation.answer.isEmpty())
             script.add({.text = answerOf(conversation.answer), .always = true});
         for (auto& tool : conversation.tools(clock, &kernel.tools()))

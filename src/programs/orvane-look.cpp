@@ -1,5 +1,5 @@
-// Shows a window as a model reads it: the one that the person worked in last, or that of the app named on the command
-// line. With --all also what has to be scrolled to.
+// Shows a window as a model reads it: the one in which the person worked last, or that of the app on the command line. With
+// --all also the parts that need scrolling.
 //
 //     orvane-look Firefox
 #include "base/NotificationCenter.h"

@@ -9,7 +9,7 @@ namespace {
 using L10n::Key;
 using Status = IslandState::Step::Status;
 
-// One function for several kinds of a variant.
+// Overloaded functions for std::visit.
 template <class... Kinds>
 struct Match : Kinds... {
     using Kinds::operator()...;
@@ -74,7 +74,7 @@ void IslandState::apply(const Input& input, QDateTime now) {
 
 void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
     auto working = [&](Key key) { phase = Working{L10n::text(key, language)}; };
-    // Any event but the last may be the first that is heard of a request.
+    // Any event but these may be the first of a request.
     bool ends = std::holds_alternative<AgentEvent::Answer>(event)
                 || std::holds_alternative<AgentEvent::Failed>(event)
                 || std::holds_alternative<AgentEvent::AnswerDraft>(event)
@@ -133,7 +133,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        }
                    },
                    [&](const AgentEvent::Failed& failed) {
-                       // Who stopped it knows.
+                       // The person who stopped the request needs no message.
                        if (failed.kind == AgentEvent::Failed::Kind::stopped) return apply(Stop{}, now);
                        endRequest(Error{failed});
                    },
@@ -157,7 +157,7 @@ void IslandState::startRequest() {
     sources.clear();
 }
 
-// The steps stay until the next request begins: the chat still shows them.
+// The steps stay until the next request begins, because the chat still shows them.
 void IslandState::endRequest(Phase outcome) {
     phase = std::move(outcome);
     lastSteps = steps;

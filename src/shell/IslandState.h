@@ -1,5 +1,4 @@
-// What the island shows: the phase of the request, its steps, notices, the track that plays. A plain value,
-// changed only by its inputs, which touch nothing else.
+// The state of the island: the request's phase and steps, notices, and the track. A plain value, changed only by inputs.
 //
 //     state.apply(IslandState::Event{event}, clock.now());
 //     state.apply(IslandState::Raise{IslandState::Notice::microphone}, clock.now());
@@ -25,7 +24,7 @@ struct IslandState {
     };
     using Source = StepTexts::Source;
 
-    // What the person must allow before Orvane can do all that it offers.
+    // A missing permission or model, or an update, for which the person is asked to do something.
     enum class Notice {
         keychain,
         microphone,
@@ -52,7 +51,7 @@ struct IslandState {
     struct Result {
         QString text;
         std::vector<Source> sources;
-        // No request's answer: the steps are not its own.
+        // News belongs to no request, so the steps are not its own.
         bool isNews = false;
         bool operator==(const Result&) const = default;
     };
@@ -65,7 +64,7 @@ struct IslandState {
         ToolCall call;
         ToolPointer tool;
         bool dangerous = false;
-        // Approving counts from this time on.
+        // An earlier approval does not count.
         QDateTime readyAt;
         bool operator==(const Approval&) const = default;
     };
@@ -79,11 +78,11 @@ struct IslandState {
     struct Event {
         AgentEvent::Event event;
     };
-    // The microphone closed again; whether what it heard goes on as a request.
+    // The microphone has closed; `speech` says whether a request follows.
     struct Heard {
         bool speech = false;
     };
-    // Something happened that belongs to no request: a job was missed. It waits for a free moment.
+    // News that belongs to no request, such as a missed job. It waits for a free moment.
     struct Tell {
         QString text;
     };
@@ -100,7 +99,6 @@ struct IslandState {
     struct Expire {};
     // The person sent a request.
     struct Start {};
-    // The request was stopped.
     struct Stop {};
     using Input = std::variant<Event, Heard, Tell, Raise, Clear, Listen, Dismiss, Expire, Start, Stop>;
 
@@ -115,7 +113,7 @@ struct IslandState {
     std::optional<Notice> notice() const {
         return notices.empty() ? std::nullopt : std::optional(notices.front());
     }
-    // The call that waits, and from when on it can be approved.
+    // The call that waits, and when it can be approved.
     Approval approvalOf(const AgentEvent::AwaitingApproval& waiting, QDateTime now) const;
     // A request runs, or waits for the person's approval.
     bool isBusy() const { return phaseAs<Working>() || phaseAs<Approval>(); }
@@ -126,12 +124,12 @@ struct IslandState {
     std::optional<QString> nowPlaying;
     // In the order in which they were raised, each once. The first is shown.
     std::vector<Notice> notices;
-    // Of the request under way, and of the last one that ended.
+    // The steps of the current request, and of the last one that ended.
     std::vector<Step> steps;
     std::vector<Step> lastSteps;
-    // They stand open beside the answer.
+    // The steps are unfolded beside the answer.
     bool showsLastSteps = false;
-    // What is still to be told.
+    // News that waits to be shown.
     std::vector<QString> news;
     // Web sources found so far; the answer takes them along.
     std::vector<Source> sources;

@@ -40,7 +40,7 @@ void KernelClient::sayThatNothingIsKept() {
 bool KernelClient::send(const QString& words, RequestChannel channel) {
     auto text = words.trimmed();
     if (text.isEmpty()) return false;
-    // Much that people write holds "stop it" and means something else.
+    // Typed text often contains "stop it" with another meaning.
     bool isStop = channel == RequestChannel::voice ? SpokenText::isStop(text) : SpokenText::isBareStop(text);
     if (isStop) {
         stopAll();
@@ -90,7 +90,7 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         return false;
     }
     add(MessageRole::user, text);
-    // Another conversation is being opened, which takes no time worth telling.
+    // Only another conversation is opening, which is too quick to mention.
     if (!isBusy) return true;
     OrvaneLog::ui.info("[Chat] Busy; waiting (" + QString::number(*place) + "): '" + personal(text.left(40))
                        + "'");
@@ -117,7 +117,7 @@ void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, boo
 void KernelClient::startNextWaiting() {
     if (m_kernel.isBusy() || m_current || m_isChanging) return;
     bool isHeldBack = waitsFor && waitsFor();
-    // Who turns to another conversation does not answer the question that was asked in this one.
+    // A person who turns to another conversation is not answering the question in this one.
     if (!m_changes.empty() && (m_changes.front().requestsBefore == 0 || m_awaitsReply))
         return spawn(performNextChange(), "Changing the conversation");
     if (m_awaitsReply || isHeldBack) return;
@@ -147,9 +147,9 @@ void KernelClient::stopAll() {
 }
 
 Task<bool> KernelClient::shutDown() {
-    // Nobody answers an alarm by that.
+    // Quitting does not count as an answer to an alarm.
     m_kernel.alarms().end();
-    // The kernel becomes idle on the way, and nothing may begin then.
+    // The kernel becomes idle while it shuts down, and must not start a waiting request then.
     stopAll();
     return m_kernel.shutDown();
 }
@@ -162,7 +162,7 @@ Task<> KernelClient::undoLastSend() {
 
 void KernelClient::replyAloud(const QString& text) {
     add(MessageRole::assistant, text);
-    // Heard back through the microphone, it is no request.
+    // Remembered, so that its echo in the microphone is not taken for a request.
     m_store.recordReply(text);
     replied.send(text);
 }
@@ -187,7 +187,7 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
     auto text = LifecycleCommand::reply(command, language());
     isThinking.set(false);
     if (!std::holds_alternative<Simple>(command)) return replyAloud(text);
-    // Who is sent to sleep says nothing more.
+    // Orvane falls asleep without speaking.
     bool isSilent = std::get<Simple>(command) == Simple::sleep;
     if (isSilent) add(MessageRole::assistant, text);
     if (!isSilent) replyAloud(text);
@@ -196,7 +196,7 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
         isSleeping.set(true);
         fellAsleep.send();
     };
-    // Who is woken meanwhile stays awake.
+    // A new command cancels a pending sleep.
     m_fallingAsleep.end();
     switch (std::get<Simple>(command)) {
     case Simple::goodbye:
@@ -232,7 +232,7 @@ void KernelClient::handleKernelEvent(const AgentEvent::Event& event) {
         finishAnswer(*answer);
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
-        // Who stopped it knows, but not what had been sent.
+        // The person who stopped the request needs no message, unless something had been sent.
         if (failed->kind != Failed::Kind::stopped || failed->pressedSend)
             add(MessageRole::assistant, chatLine(*failed, language()));
         isThinking.set(false);
@@ -265,7 +265,7 @@ void KernelClient::finishAnswer(const AgentEvent::Answer& answer) {
     });
     endDraft();
     m_store.recordReply(answer.text);
-    // Who stopped the request meanwhile has gone on.
+    // If the person has stopped the request meanwhile, no reply is awaited.
     m_awaitsReply = m_current && answer.asksBack;
     isThinking.set(false);
     pendingApproval.set({});
@@ -287,7 +287,7 @@ Task<> KernelClient::performNextChange() {
     m_isChanging = m_awaitsReply = false;
     if (lines) {
         endDraft();
-        // What the person has asked since belongs to what they see now.
+        // Requests that were made meanwhile belong to the new conversation.
         for (const auto& request : m_store.waitingRequests())
             lines->push_back(
                 {.role = MessageRole::user, .content = request.text, .timestamp = m_clock.now()});
@@ -298,7 +298,7 @@ Task<> KernelClient::performNextChange() {
 
 void KernelClient::startNewChat() {
     clearQueue();
-    // What a request that was stopped still does is not shown.
+    // Clears the view at once, even if a stopped request is still ending.
     if (!m_current) messages.set({});
     change([this] { return emptied(m_kernel.conversations().startNew()); });
 }
@@ -322,7 +322,7 @@ Task<> KernelClient::loadThreadHistory() {
     if (stored) messages.set(std::move(*stored));
 }
 
-// Nothing comes back when the person went on elsewhere meanwhile; what they see then stays.
+// Loading gives nothing if the person has moved on meanwhile. The view then stays as it is.
 Task<std::optional<KernelClient::Lines>> KernelClient::lines(Task<Conversations::StoredMessages> loading) {
     auto stored = co_await loading;
     if (stored.empty()) co_return std::nullopt;
@@ -330,7 +330,7 @@ Task<std::optional<KernelClient::Lines>> KernelClient::lines(Task<Conversations:
     auto add = [&](MessageRole role, const QString& content, const QDateTime& time) {
         lines.push_back({.role = role, .content = content, .timestamp = time});
     };
-    // However a request ends, a line says so. Only the end of the whole program writes none.
+    // Every request ends with a line from Orvane, unless the whole program ended first.
     auto endRequest = [&] {
         if (lines.empty() || lines.back().role != MessageRole::user) return;
         add(MessageRole::assistant, "⚠️ " + L10n::text(L10n::Key::requestCutOff, language()),

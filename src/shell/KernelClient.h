@@ -1,5 +1,5 @@
-// What the chat and the island know of the kernel: the conversation as lines, whether Orvane thinks, what waits for
-// approval. Every request goes through `send`. Main thread.
+// The kernel as the chat and the island see it: the conversation as lines, whether Orvane thinks, and the call that waits
+// for approval. Every request goes through `send`. Main thread.
 //
 //     if (!client.send(text, RequestChannel::typed)) keepInField(text);
 #pragma once
@@ -27,62 +27,60 @@ public:
     Observable<bool> isThinking;
     Observable<std::optional<AgentEvent::AwaitingApproval>> pendingApproval;
     Observable<bool> isSleeping;
-    // Kept among the settings.
     static constexpr auto mutedSetting = "orvane.voice.muted";
     Observable<bool> isMuted;
 
-    // Adds a line of Orvane's own.
+    // Adds a line from Orvane.
     void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
-    // The same for news that the person hears of wherever they are.
+    // The same for news, which the island shows too.
     void tell(L10n::Key text, const JsonArray& arguments = {});
     Signal<QString> told;
-    // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
-    // False: not taken.
+    // Takes a request or a short command, and returns whether it did. Up to three wait while the kernel is busy.
     bool send(const QString& text, RequestChannel channel);
-    // What requests wait for before the kernel can have them, in words for the person: a model that is on its way. Nothing
-    // when there is no such thing. `goOn` once it has ended.
+    // Tells the person why requests must wait, such as for a model that is being downloaded; nothing when they need not.
+    // Call `goOn` when the wait is over.
     std::function<std::optional<QString>()> waitsFor;
     void goOn() { startNextWaiting(); }
-    // Everything: the request, those that wait, speech.
+    // Stops the current request, the waiting ones and speech.
     void stopAll();
     Signal<> stopped;
-    // The person talks to it: whatever sleep it was in or on its way to, it is awake.
+    // The person talks to Orvane, which wakes it or cancels a pending sleep.
     void wake();
-    // The person has sent it to sleep, or is calling it, whether it sleeps or not.
+    // The person sent Orvane to sleep, or called it. A call counts even if Orvane is awake.
     Signal<> fellAsleep, woke;
-    // They want Orvane to quit.
+    // The person wants Orvane to quit.
     std::function<void()> onShutDown;
-    // How the request that runs, or ran last, reached it.
+    // The channel of the current request, or else of the last one.
     RequestChannel channel() const { return m_channel; }
     // The last answers, oldest first.
     const std::deque<QString>& recentReplies() const { return m_store.recentReplies(); }
-    // At the end of the program. True when nothing runs any more.
+    // Call this at the end of the program. True when nothing runs any more.
     Task<bool> shutDown();
 
-    // The conversation in view. While a request ends these wait for it.
+    // These change the conversation in view, once the current request has ended.
     void startNewChat();
     void selectThread(const QString& thread);
     void deleteThread(const QString& thread);
     void clearAllThreads();
-    // At the start: the last conversation.
+    // Loads the last conversation at the start.
     Task<> loadThreadHistory();
 
-    // One of the short replies that are settled here, for those who do not look.
+    // A short reply that was made here, to be spoken.
     Signal<QString> replied;
 
-    // For every event of the conversation's requests.
+    // Call this for every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
 
-    // Switches hand gestures; nothing when that cannot be done.
+    // Switches hand gestures; returns nothing if that is impossible.
     std::function<std::optional<bool>(GestureCommand)> onGestures;
 
 private:
     using Lines = std::vector<ChatMessage>;
-    // What the person did with the conversations. Gives the lines to show from then on; nothing changes without any.
+    // A change of the conversations. Returns the lines to show, or nothing to keep the present ones.
     using Change = std::function<Task<std::optional<Lines>>()>;
 
     void dispatch(const ConversationStore::QueuedRequest& request, bool shown);
-    // What waits, in the order in which the person asked for it, whenever the kernel is idle.
+    // Starts the next waiting request or change, in the order in which the person made them, if the kernel is idle.
     void startNextWaiting();
     void clearQueue();
     void change(Change change);
@@ -108,7 +106,7 @@ private:
     ConversationStore m_store;
     std::optional<CurrentRequest> m_current;
     RequestChannel m_channel = RequestChannel::typed;
-    // The last answer was a question: the person's reply comes before what waits.
+    // The last answer was a question, so the person's reply comes before the waiting requests.
     bool m_awaitsReply = false;
     struct WaitingChange {
         // How many of the waiting requests come before it.

@@ -1,5 +1,4 @@
-// The one place that decides who hears of a request: the island of every one, the conversation of its own, and the card
-// beside a region of the screen of the question about it. Main thread.
+// Routes the events of requests: all to the island, those about a region to its card, the others to the chat. Main thread.
 #pragma once
 
 #include "kernel/OrvaneKernel.h"

@@ -53,7 +53,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .clock = clock,
                 .beginnings = paths.dataRoot + "/read-before"}),
       provider(options.provider ? *options.provider : m_native) {
-    // Otherwise it would begin with a download of gigabytes.
+    // Without a model, warming up would download gigabytes.
     options.kernel.warmsUp &= hasModel();
     if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
     kernel.emplace(KernelServices{.computer = computer,

@@ -1,5 +1,5 @@
-// Everything below the windows, built in the right order: the person's settings and secrets, the models, the kernel.
-// The application and the programs for developers differ only in what they hand in. Main thread.
+// Everything below the windows, built in the right order: the settings, the secrets, the models and the kernel. The
+// application and the programs for developers differ only in their options. Main thread.
 #pragma once
 
 #include "base/FolderLock.h"
@@ -22,32 +22,32 @@ public:
         HubCache hubCache = HubCache::standard(paths.home);
         ModelManifest manifest = ModelManifest::standard();
         OrvaneKernel::Options kernel;
-        // In the model's place, and in the place of what understands speech.
+        // Replace the language model and the speech recognition.
         InferenceProvider* provider = nullptr;
         SpeechRecogniser* recogniser = nullptr;
-        // In the place of what runs the models.
+        // Replaces what runs the models.
         ModelRuntime* runtime = nullptr;
-        // An Orvane that is quitting still has the data folder: so long to wait for it.
+        // How long to wait for the data folder, which an Orvane that is quitting still holds.
         std::chrono::milliseconds patience{0};
 
         // A model file that stands in for every model of the catalogue, as if it had been downloaded into `cache`.
         void useModel(const QString& file, const QString& cache);
     };
 
-    // `secrets` stands in where the desktop has no keychain. Throws FolderInUse where another Orvane works with the same
-    // data: two would undo what the other writes.
+    // `secrets` is used if the desktop has no keychain. Throws FolderInUse if another Orvane uses the same data, because
+    // the two would overwrite each other's changes.
     OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options);
     // Shut the kernel down first.
     ~OrvaneCore();
 
-    // For tasks that outlive those who began them, such as a pane of the settings.
+    // For tasks that outlive their caller, such as a pane of the settings.
     std::stop_token life() const { return m_life.stop(); }
 
     // The chosen model is on the disk. Until then a request would begin with a download of gigabytes.
     bool hasModel() const;
 
-    // Erases all that Orvane keeps, if wanted also the models that it has fetched, and does not begin with the session any
-    // more. Nothing but its end comes after that. Gives the names of what is still there.
+    // Erases everything that Orvane keeps, optionally its models too, and ends its start with the session. Orvane must quit
+    // afterwards. Returns the names of what is still there.
     Task<std::vector<QString>> reset(bool alsoModels);
 
     const OrvanePaths paths;
@@ -75,13 +75,13 @@ private:
     WhisperRecogniser m_recogniser;
 
 public:
-    // For requests, and for the name alone.
+    // `speech` understands requests, `wakeSpeech` only the name.
     SpeechEngine speech, wakeSpeech;
     ModelStorage storage;
     ModelStatus models;
 
 private:
-    // Asks the kernel's switch, once there is a kernel.
+    // Follows the kernel's network switch, or the stored one before there is a kernel.
     NetworkGate gate();
 
     InferenceProvider* understandingReader();

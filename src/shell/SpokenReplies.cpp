@@ -35,11 +35,11 @@ void SpokenReplies::preview(AppLanguage language) {
 void SpokenReplies::showDraft(const QString& text) {
     if (!m_draft) m_draft = Draft{.language = LanguageMode::stored(m_settings)};
     if (isQuiet() || m_draft->isCutOff) return;
-    // Code that is still being written is no text yet.
+    // Leaves out a code block that is still being written.
     const QString fence = "```";
     auto readable = text.count(fence) % 2 ? text.first(text.lastIndexOf(fence)) : text;
     auto sentences = SpeechScript::sentences(readable, m_draft->language);
-    // The last one may still grow.
+    // The last sentence may still grow.
     if (!sentences.empty()) sentences.pop_back();
     auto& spoken = m_draft->spoken;
     if (sentences.size() <= spoken.size()) return;
@@ -57,7 +57,7 @@ void SpokenReplies::finish(const QString& answer) {
     auto sentences = SpeechScript::sentences(answer, language);
     bool goesOn = !spoken.empty() && spoken.size() <= sentences.size()
                   && std::equal(spoken.begin(), spoken.end(), sentences.begin());
-    // Nothing was said yet, or it has changed on the way: from the beginning.
+    // Nothing was spoken yet, or the answer has changed since, so it is spoken from the beginning.
     if (!goesOn) {
         speak(answer, language);
         return;

@@ -15,36 +15,36 @@ namespace orvane {
 
 class SpokenReplies {
 public:
-    // How fast: 1 is the voice's own pace.
+    // The speed: 1 is the voice's own pace.
     static constexpr auto rateSetting = "orvane.voice.rate";
 
     SpokenReplies(SpeechOutput& output, Settings& settings, Clock& clock);
     ~SpokenReplies() { m_speech.request_stop(); }
 
-    // Begins at once, in place of what is being said. False when there is nothing in it to say: then that goes on.
+    // Replaces what is being spoken. False if the text has nothing to speak; the present speech then goes on.
     bool speak(const QString& text, AppLanguage language);
-    // The same in the person's language, unless they want no speech now.
+    // The same in the person's language, unless speech is muted or the person is talking.
     bool speakUnlessMuted(const QString& text);
-    // How the chosen voice sounds.
+    // Speaks a sample with the chosen voice.
     void preview(AppLanguage language);
 
-    // For every event of the conversation's requests.
+    // Call this for every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
 
-    // Silent at once, and for the rest of an answer that is still being written.
+    // Stops speaking, also for the rest of an answer that is still being written.
     void stop();
-    // Nothing is said while the person wants none, or talks.
+    // Orvane is silent while it is muted or the person talks.
     void setMuted(bool muted);
     void setHoldingToTalk(bool holding);
 
     Observable<bool> isSpeaking;
-    // Told before they can be heard.
+    // Called before the sentences can be heard.
     std::function<void(const std::vector<QString>& sentences, AppLanguage language)> onSpeaking;
     // Everything was said, or it was cut off.
     std::function<void(bool toTheEnd)> onSilent;
 
 private:
-    // The answer as far as it is written, and whole.
+    // Speak the answer as far as it is written, and then the rest.
     void showDraft(const QString& text);
     void finish(const QString& answer);
     void say(const std::vector<QString>& sentences, AppLanguage language);
@@ -56,7 +56,7 @@ private:
         QString text;
         AppLanguage language;
     };
-    // The answer that is being written, and what of it was handed to the voice.
+    // The answer that is being written, and its sentences that went to the voice.
     struct Draft {
         AppLanguage language;
         std::vector<QString> spoken = {};
@@ -71,7 +71,7 @@ private:
     std::optional<Draft> m_draft;
     bool m_isMuted = false;
     bool m_isHoldingToTalk = false;
-    // Requested when what is being said does not count any more: nothing of it reaches what comes next.
+    // Stops the present speech, so that none of it runs into the next.
     std::stop_source m_speech;
 };
 

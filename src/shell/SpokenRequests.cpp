@@ -54,7 +54,7 @@ SpokenRequests::SpokenRequests(Services services)
     }));
     watch(services.client.fellAsleep.connect(sleep));
     watch(services.client.woke.connect([this] {
-        // Somebody typed "wake up". Whoever called is being listened to already.
+        // Only for a typed "wake up": after a spoken call Orvane listens already.
         if (m_voice.mode() == VoiceInput::Mode::dormant && m_capture.state().get() == State::running)
             m_voice.wakeUp();
     }));
@@ -65,7 +65,7 @@ SpokenRequests::~SpokenRequests() {
     m_services.replies.onSilent = nullptr;
 }
 
-// With what is on the disk: a download is for the person to begin.
+// Uses only models on the disk, because only the person starts a download.
 Task<> SpokenRequests::prepare(SpeechEngine& engine, std::stop_token life) {
     try {
         if (engine.isInstalled()) {
@@ -78,7 +78,7 @@ Task<> SpokenRequests::prepare(SpeechEngine& engine, std::stop_token life) {
                                  + error.description);
     }
     if (life.stop_requested() || engine.canListen()) co_return;
-    // Nobody is to speak to a computer that cannot hear them.
+    // Closes the microphone, because nothing can understand the person.
     updateCapture();
     if (onModelMissing) onModelMissing();
 }
@@ -99,7 +99,7 @@ void SpokenRequests::end() {
 
 void SpokenRequests::refreshModels() {
     for (auto* engine : {&m_services.speech, &m_services.wakeSpeech}) {
-        // Loaded now, the first request does not wait for it.
+        // Loads the models now, so that the first request need not wait.
         if (canHear() && engine->canListen()) spawn(prepare(*engine, m_life.stop()), "Speech model");
     }
     updateCapture();
@@ -125,7 +125,7 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     switch (event.kind) {
     case Kind::woke:
         OrvaneLog::voice.info("[Voice] Wake word heard — listening.");
-        // Its own sound is no request. It would only disturb a person who speaks on after the name.
+        // The sound would disturb a person who goes on speaking after the name, and must not be heard as a request.
         if (auto now = m_services.clock.steady(); !m_gate.hearsSpeech(now) && cue("message"))
             m_gate.setEchoTail(now + 350ms);
         m_services.client.wake();
@@ -154,7 +154,7 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     updateCapture();
 }
 
-// "Turn on gestures" sounds like "Hand gestures are on.", and nothing that Orvane says is a command.
+// Commands skip the echo check: "Turn on gestures" resembles Orvane's own "Hand gestures are on."
 void SpokenRequests::handleText(const QString& text) {
     if (SpokenText::isStop(text)) {
         OrvaneLog::voice.info("[Voice] Stop: '" + personal(text) + "'");
@@ -189,7 +189,7 @@ void SpokenRequests::setMicMuted(bool muted) {
     m_gate.setMicMuted(muted);
     updateCapture();
     if (!muted) return;
-    // Nobody is waited for who cannot be heard.
+    // While the microphone is off, Orvane waits for no reply.
     m_followUpAfterSpeech = false;
     if (m_voice.mode() == VoiceInput::Mode::listening) {
         m_voice.sleep();
@@ -238,7 +238,7 @@ void SpokenRequests::pushToTalkEnded() {
 void SpokenRequests::handleKernelEvent(const AgentEvent::Event& event) {
     auto* answer = std::get_if<AgentEvent::Answer>(&event);
     if (!answer && !std::holds_alternative<AgentEvent::Failed>(event)) return;
-    // Who types a request will not speak the reply to a question.
+    // A person who typed the request will not speak the reply.
     bool expectsReply = answer && answer->asksBack && m_services.client.channel() == RequestChannel::voice;
     m_followUpAfterSpeech = expectsReply && m_services.replies.isSpeaking.get();
     if (!m_followUpAfterSpeech) m_voice.answered(expectsReply);
@@ -246,13 +246,13 @@ void SpokenRequests::handleKernelEvent(const AgentEvent::Event& event) {
 
 void SpokenRequests::fellSilent(bool toTheEnd) {
     m_gate.setSpeaking(false);
-    // The room still sounds of it.
+    // The speech still echoes in the room.
     if (!isHoldingToTalk.get()) m_gate.setEchoTail(m_services.clock.steady() + (toTheEnd ? 500ms : 300ms));
     m_bargeIn.quiet();
     if (std::exchange(m_followUpAfterSpeech, false) && toTheEnd) m_voice.answered(true);
 }
 
-// ---- What is shown and heard of it
+// ---- Sounds and loudness
 
 bool SpokenRequests::cue(const char* sound) const {
     if (!onCue || m_services.client.isMuted.get()) return false;

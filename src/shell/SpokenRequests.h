@@ -1,5 +1,5 @@
-// Everything that Orvane hears: the name, requests, "stop" over an answer, and the key that is held to talk. It opens the
-// microphone only while that is wanted and something on this computer can understand it. Main thread.
+// Everything that Orvane hears: the name, requests, "stop" over an answer, and the key that is held to talk. The microphone
+// is open only while it is needed and a speech model is there. Main thread.
 //
 //     requests.onRequest = [&](const QString& text) { client.send(text, RequestChannel::voice); };
 //     requests.begin();
@@ -29,47 +29,44 @@ public:
         SpokenReplies& replies;
     };
 
-    // They listen only while the key is held.
+    // Orvane listens only while the key is held.
     static constexpr auto pushToTalkOnlySetting = "orvane.voice.pushToTalkOnly";
 
     explicit SpokenRequests(Services services);
     ~SpokenRequests();
 
-    // What the person asked for by voice.
     std::function<void(const QString& text)> onRequest;
-    // They would like to ask, and there is no speech model yet, or it has just failed its check.
+    // The person wants to talk, but there is no speech model, or it has just failed its check.
     std::function<void()> onModelMissing;
-    // The same, and no microphone may be used.
+    // The same, but no microphone can be used.
     std::function<void()> onMicrophoneMissing;
-    // They asked, and were not understood for another reason.
+    // The person was not understood for another reason.
     std::function<void(const QString& reason)> onFailure;
-    // One of the desktop's sounds is to be heard.
+    // Plays one of the desktop's sounds.
     std::function<void(const char* sound)> onCue;
 
-    // From now on, as soon as there are speech models.
+    // Listens from now on, as soon as there are speech models.
     void begin();
-    // The key is the desktop's again, and the microphone is closed for good.
+    // Releases the key, and closes the microphone for good.
     void end();
-    // Another speech model has come or gone.
+    // Call this when a speech model has come or gone.
     void refreshModels();
     // As if the name had been called.
     void startListening();
     void setMicMuted(bool muted);
-    // The person tries whether they are heard: the level is told from now on, and the name heard, however they otherwise
-    // talk with Orvane.
+    // While the person tests the microphone, Orvane reports the loudness and hears its name, even in push-to-talk mode.
     void setTrying(bool trying);
-    // Whether there is a model that understands them.
+    // Whether there is a speech model.
     bool canUnderstand() const { return m_services.speech.canListen(); }
 
-    // A request waits for the person's voice; the key is held.
     Observable<bool> isListening, isHoldingToTalk;
     Observable<bool> isMicMuted;
-    // Whether there is a microphone that works: it may be wanted, and missing.
+    // The microphone can be wanted and still be missing or broken.
     const Observable<AudioCaptureService::State>& microphone() const { return m_capture.state(); }
-    // 0 while nobody listens, unless the person tries it out.
+    // 0 while Orvane does not listen, unless the person tests the microphone.
     Observable<float> listeningLevel;
 
-    // For every event of the conversation's requests, once the replies have had it.
+    // Call this for every event of the conversation's requests, after SpokenReplies has handled it.
     void handleKernelEvent(const AgentEvent::Event& event);
     // The key to hold; nothing while another program has it.
     const Observable<std::optional<QKeyCombination>>& talkKey() const { return m_key.key(); }
@@ -82,15 +79,15 @@ private:
     void pushToTalkEnded();
     void fellSilent(bool toTheEnd);
 
-    // Whether the person can talk now; else they hear that they cannot, or see why.
+    // Whether the person can talk now. If not, Orvane plays a sound or shows why.
     bool isReady();
     bool canHear() const { return m_hasBegun && canUnderstand(); }
     bool isPushToTalkOnly() const;
-    // Opens or closes the microphone, as things are now.
+    // Opens the microphone if it is needed, or closes it.
     void updateCapture();
     void updateLevel();
     void showLevel();
-    // Whether it can be heard.
+    // Returns whether the sound is played.
     bool cue(const char* sound) const;
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
 
@@ -105,7 +102,7 @@ private:
 
     bool m_hasBegun = false;
     bool m_isTrying = false;
-    // The answer asked something: listen again once it was said.
+    // The answer asked a question: listen again once it was spoken.
     bool m_followUpAfterSpeech = false;
     float m_level = 0;
     Subscription m_levelTimer;

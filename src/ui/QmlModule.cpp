@@ -11,7 +11,7 @@
 #include <cmath>
 #include <mutex>
 
-// Named here, or the linker would leave the registration out.
+// Referenced here, because the linker would otherwise leave the registration out.
 void qml_register_types_Orvane();
 
 namespace orvane::QmlModule {
@@ -20,13 +20,11 @@ void add(QQmlEngine& engine) {
     static std::once_flag once;
     std::call_once(once, [] {
         qml_register_types_Orvane();
-        // Where no graphics card is, pictures are drawn directly: that starts sooner than its imitation and costs
-        // less.
+        // Without a graphics card, Qt draws in software: that starts faster and costs less than an emulated card.
         if (QDir("/dev/dri").entryList({"renderD*"}, QDir::System).isEmpty()
             && qEnvironmentVariableIsEmpty("QT_QUICK_BACKEND"))
             QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-        // Letters as the desktop draws them: sharper than scaled ones at the sizes of the island. They need whole
-        // pixels, which a scale of 1.5 does not give.
+        // The desktop's text is sharper at the island's sizes. It needs whole pixels, which a scale of 1.5 does not give.
         double scale = qGuiApp->devicePixelRatio();
         if (scale == std::floor(scale)) QQuickWindow::setTextRenderType(QQuickWindow::NativeTextRendering);
     });

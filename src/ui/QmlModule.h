@@ -1,4 +1,4 @@
-// The views of Orvane for an engine: `import Orvane` works from then on, in the language that was set last.
+// Makes `import Orvane` work in an engine, in the language that was set last.
 #pragma once
 
 #include "foundation/AppLanguage.h"

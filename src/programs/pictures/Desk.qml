@@ -1,5 +1,4 @@
-// A desktop to look at the island on: a wallpaper, a panel, a window beneath, and a camera housing where the
-// simulated screen has one.
+// A desktop behind the island: a wallpaper, a panel, a window, and a camera housing if the simulated screen has one.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// The icons, enlarged and as they are used, and the controls.
+// The icons in large and in usual sizes, and the controls.
 import QtQuick
 import Orvane
 

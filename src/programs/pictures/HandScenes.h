@@ -1,4 +1,4 @@
-// What the hand before the camera brings to the screen.
+// The card that a hand gesture opens, in all its states.
 #pragma once
 
 #include "foundation/AppLanguage.h"

@@ -248,7 +248,7 @@ std::vector<IslandScene> islandScenes() {
 
 namespace {
 
-// What a hand does once the scene stands, in the middle of the conversation.
+// Acts with the mouse in the middle of the conversation, once the scene is shown.
 void later(std::function<void(QWindow&, QPointF middle)> act) {
     QTimer::singleShot(700, qGuiApp, [act = std::move(act)] {
         QWindow& window = *QGuiApplication::topLevelWindows().first();

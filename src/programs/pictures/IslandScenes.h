@@ -8,7 +8,7 @@ namespace orvane {
 struct IslandScene {
     const char* name;
     std::function<void(IslandModel&, bool vietnamese)> set;
-    // How much later it is looked at.
+    // The time that passes before the picture is taken.
     Duration after{0};
 };
 std::vector<IslandScene> islandScenes();

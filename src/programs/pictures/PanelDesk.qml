@@ -1,4 +1,4 @@
-// The smallest usual screen, as high as its panels leave it, with one floating panel in its middle.
+// The smallest usual screen, without its panels, with one floating panel in the middle.
 import QtQuick
 import Orvane
 

@@ -13,7 +13,7 @@ namespace {
 
 bool isVietnamese(AppLanguage language) { return language == AppLanguage::vi; }
 
-// What a send tool's approval carries.
+// The call of a send tool, and the state in which its preview is drawn.
 struct Draft {
     JsonObject arguments;
     Duration after = 2s;

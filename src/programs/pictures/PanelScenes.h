@@ -14,7 +14,7 @@ namespace orvane {
 
 struct PanelScene {
     const char* name;
-    // Of the QML module, and the name by which it wants its model.
+    // The view in the QML module, and the name of its property for the model.
     const char* view;
     const char* property;
     std::function<std::unique_ptr<QObject>(ManualClock&, AppLanguage)> model;

@@ -1,4 +1,4 @@
-// The panes of the settings in their telling states.
+// The panes of the settings in their important states.
 #pragma once
 
 #include "ui/settings/Form.h"

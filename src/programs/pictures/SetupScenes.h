@@ -1,4 +1,4 @@
-// The pages of the setup in their telling states.
+// The pages of the setup in their important states.
 #pragma once
 
 #include "ui/settings/Form.h"
@@ -9,7 +9,7 @@ namespace orvane {
 
 struct SetupScene {
     const char* name;
-    // What the view asks of the model, but for the form.
+    // The properties that the view needs of the model, except the form.
     QVariantMap setup;
     Form form = {};
 };

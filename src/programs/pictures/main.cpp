@@ -1,7 +1,6 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island, the chat, the settings, the setup
-// and the windows in which the person decides, in both languages, with and without a camera housing, on a dark and a light
-// desktop, into PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it.
-// Needs a display; QT_SCALE_FACTOR=2 shows more.
+// orvane-pictures FOLDER [WORD]: draws the icons, the controls and every state of every window into PNG files, in both
+// languages, with and without a camera housing, on a dark and a light desktop. With a word, it draws only the pictures
+// whose names contain it. Needs a display; QT_SCALE_FACTOR=2 shows more.
 #include "HandScenes.h"
 #include "IslandScenes.h"
 #include "PanelScenes.h"
@@ -30,7 +29,7 @@ public:
     bool wants(const QString& name) const { return name.contains(m_word); }
     void setDark(bool dark) { QmlModule::theme(*m_view.engine()).setDark(dark); }
 
-    // Shows a view until it has come to rest, and keeps the picture.
+    // Shows a view until it stands still, and saves the picture.
     void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language,
               const std::function<void()>& onceShown = {}) {
         QmlModule::setLanguage(*m_view.engine(), language);
@@ -38,11 +37,11 @@ public:
         m_view.setSource(QUrl(QString("qrc:/") + view));
         m_view.show();
         if (onceShown) onceShown();
-        // Until nothing has moved for a while; what never rests is taken in its movement.
+        // Waits until nothing has moved for a while. A view that never stands still is drawn as it moves.
         QElapsedTimer shown, still;
         shown.start();
         still.start();
-        // On a busy computer the first frame comes late, and what moves has not begun before it.
+        // On a busy computer the first frame comes late, and animations begin only with it.
         bool begun = false;
         auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] {
             if (!std::exchange(begun, true)) shown.restart();

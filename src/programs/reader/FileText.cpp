@@ -48,7 +48,7 @@ Result pdf(const std::optional<QByteArray>& bytes) {
     return pdf ? Result({"PDF, " + counted(pdf->pages, "page"), pdf->text}) : std::nullopt;
 }
 
-// Photos of phones. Turned as they were taken.
+// Reads a phone's photo, turned upright.
 QImage heif(const QByteArray& bytes) {
     std::unique_ptr<heif_context, decltype(&heif_context_free)> context(heif_context_alloc(),
                                                                         heif_context_free);
@@ -73,7 +73,7 @@ QImage heif(const QByteArray& bytes) {
 }
 
 QImage pictureIn(QImageReader& reader) {
-    // Photos of good cameras have more dots than fit in here, and no letter needs them.
+    // Photos of good cameras have more pixels than fit into the sandbox's memory, and text needs fewer.
     constexpr int mostDots = 3500;
     auto size = reader.size();
     bool isHuge = std::max(size.width(), size.height()) > mostDots;
@@ -102,7 +102,7 @@ std::optional<QString> textInPicture(std::optional<QByteArray> bytes) {
     return Text::joined(texts, "\n\n");
 }
 
-// Pages, Numbers and Keynote documents carry a preview of themselves, which is all that others can read.
+// Pages, Numbers and Keynote documents contain a preview, which is all that other programs can read.
 Result iWork(const QString& path, const QString& kind) {
     auto archive = ZipReader::open(path);
     auto part = [&](const QString& name) {
@@ -135,13 +135,13 @@ std::optional<QString> webPage(const QString& path) {
     auto html = bytes ? HTMLText::decoded(*bytes) : std::nullopt;
     if (!html && bytes) html = PlainText::decoded(*bytes);
     if (!html) return {};
-    // A page that was saved from the web has more around it than what it says; a word processor's has not.
+    // A page saved from the web has much around its text. One written by a word processor has not.
     static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
                                              QRegularExpression::CaseInsensitiveOption);
     return html->contains(ofTheWeb) ? HTMLText::readable(*html) : HTMLText::document(*html);
 }
 
-// Its text as it stands, and for people its size and its columns.
+// The text as it is. The kind tells people the number of rows and the columns.
 Result delimitedTable(const QString& path) {
     auto text = PlainText::read(path);
     if (!text) return {};
@@ -153,7 +153,7 @@ Result delimitedTable(const QString& path) {
                     *text};
 }
 
-// One XML file. What is no document is shown as it stands.
+// A document in a single XML file. Any other XML is shown as it is.
 Result flatDocument(const QString& path) {
     auto bytes = bytesOf(path);
     auto document = bytes ? Office::flat(*bytes) : std::nullopt;
@@ -206,7 +206,7 @@ Result anyKind(const QString& path) {
 std::optional<FileText> FileText::read(const QString& path) {
     auto document = anyKind(path);
     if (document) document->text = PlainText::tidied(document->text);
-    // Some programs write accents apart from their letters. What somebody may edit stays as it is.
+    // Some programs write accents as separate characters. Plain text stays as it is, because somebody may edit it.
     if (document && document->kind != "text") document->text = Text::composed(document->text);
     return document && !document->text.isEmpty() ? document : std::nullopt;
 }

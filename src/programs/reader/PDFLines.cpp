@@ -12,10 +12,10 @@ namespace orvane {
 
 namespace {
 
-// A file in which nearly every line is broken keeps some of them so.
+// Milliseconds. If nearly every line of a file is broken, some stay broken.
 constexpr qint64 mendingEnds = 4'000;
 
-// Without blanks and hyphens, which say where a line ended.
+// The text without spaces and hyphens, which depend on where its lines end.
 QString lettersOf(const QString& text) {
     QString letters;
     letters.reserve(text.size());
@@ -25,7 +25,7 @@ QString lettersOf(const QString& text) {
     return letters;
 }
 
-// How often each letter, and each pair of neighbours, stands in a text.
+// Counts each letter, and each pair of neighbouring letters, in a text.
 class Letters {
 public:
     explicit Letters(const QString& text) {
@@ -38,7 +38,7 @@ public:
         m_size = text.size();
     }
 
-    // Usually from 0 to 1. Any two lines of one language share most letters, and so come to a half. 0 where letters got lost.
+    // Usually from 0 to 1; 0 if letters are missing. Any two lines of one language share most letters and reach about 0.5.
     double likeness(const Letters& whole) const {
         int common = 0, lost = 0;
         for (auto each = m_counts.begin(); each != m_counts.end(); ++each) {
@@ -69,7 +69,7 @@ QString joined(const std::vector<QString>& words, Run run, const QString& separa
     return text;
 }
 
-// The runs of so many letters in which most of these words stand.
+// The runs of about `length` letters that contain most of the wanted words.
 std::vector<Run> runsWith(const QSet<QString>& wanted, qsizetype length, const std::vector<QString>& words) {
     std::vector<std::pair<int, Run>> runs;
     int found = 0;
@@ -140,7 +140,7 @@ std::optional<QString> PDFLines::Page::like(const QString& line, const QString& 
             }
         }
     }
-    // Where letters stand aslant, this program finds no words, either.
+    // In slanted text, the second program finds no whole words either.
     bool isWhole = best.end > 0 && best.end - best.first <= size_t(own.size());
     return isWhole ? std::optional(joined(words, best, " ")) : std::nullopt;
 }
@@ -180,7 +180,7 @@ QString PDFLines::unread(int page, const QString& text) {
     auto isNew = [&](const QString& word) {
         if (word.size() < 3 || known.contains(word)) return false;
         auto wanted = lettersOf(word);
-        // What stands upside down comes from the second program the other way round.
+        // The second program returns upside-down text in reverse.
         auto turned = wanted;
         std::ranges::reverse(turned);
         return !letters.contains(wanted) && !letters.contains(turned);
@@ -212,7 +212,7 @@ QString PDFLines::mendedLine(int page, const QString& line, const QString& befor
 }
 
 QString PDFLines::withSingleLetters(QString text) {
-    // Those of TeX's own fonts have no name but a number.
+    // Ligatures in TeX's own fonts have only a number.
     static const std::pair<char16_t, const char*> joined[] = {
         {u'ﬀ', "ff"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"},
         {u'ﬆ', "st"}, {u'℃', "°C"}, {0x10, "“"},  {0x11, "”"},   {0x15, "–"},   {0x16, "—"},

@@ -1,7 +1,7 @@
-// Puts letters back into their words. Where a font lacks accented letters, word processors take them from another one
-// and write them after the rest of the line: "Nguy n Văn An ễ"; joined letters may have no name at all: "e ferry". A
-// second program, which goes by where letters stand on the page, knows the words as people see them, but not which
-// belong to one row or one column. So each line stays where it is, and gets its words from there.
+// Puts letters back into their words. If a font lacks accented letters, word processors take them from another font and
+// write them after the rest of the line: "Nguy n Văn An ễ". Ligatures may be missing altogether: "e ferry". A second
+// program goes by the positions of the letters, so it knows the words, but not which of them form a row or a column. So
+// each line stays in its place, and gets its words from there.
 #pragma once
 
 #include <QByteArray>
@@ -17,30 +17,29 @@ namespace orvane {
 
 class PDFLines {
 public:
-    // The second program reads at the same time as whoever calls this.
+    // Starts the second program, which reads in parallel.
     explicit PDFLines(const QByteArray& pdf);
 
     QString mended(int page, const QString& text);
-    // The lines of which the text lacks most words: what somebody typed into the fields of a form.
+    // The lines that are mostly missing from the text, such as the filled fields of a form.
     QString unread(int page, const QString& text);
-    // As the second program reads it; empty where it does not.
+    // The page as the second program reads it; empty if it cannot.
     QString wholePage(int page);
-    // Letters that are drawn as one taken apart ("ﬁ").
+    // Splits ligatures such as "ﬁ" into their letters.
     static QString withSingleLetters(QString text);
 
 private:
     struct Page {
         explicit Page(const QString& text);
-        // The words that are written with these letters, if there are any.
+        // The words that consist of exactly these letters, if there are any.
         QString find(const QString& letters) const;
-        // Those that a broken line was, which stands after the line with the letters `before`, if they are more like it
-        // than `likeness`.
+        // The original words of a broken line, if they match better than `likeness`. `before`: the line before, in letters.
         std::optional<QString> like(const QString& line, const QString& before, double& likeness) const;
 
         QString text;
         std::vector<QString> words;
         QSet<QString> known;
-        // All of them without blanks, and where each begins there.
+        // All words without spaces, and where each word begins in that.
         QString letters;
         std::vector<qsizetype> starts;
     };
@@ -49,7 +48,7 @@ private:
     bool hasPage(int page);
     QString mendedLine(int page, const QString& line, const QString& before) const;
 
-    // Once with the lines of columns whole, once with the rows of tables.
+    // Read twice: once with whole lines of columns, once with whole rows of tables.
     std::future<std::vector<Page>> m_reading[2];
     std::vector<Page> m_pages[2];
     QElapsedTimer m_clock;

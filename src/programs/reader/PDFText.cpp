@@ -17,8 +17,8 @@ namespace {
 // A page with no more text of its own than this is a picture with a stamp on it.
 constexpr qsizetype fewCharacters = 24;
 
-// A page that shows letters, of which its file does not say what they are: they come as controls, as other letters, or as
-// none. Words of any language written in Latin letters have more vowels than that.
+// Whether the file does not say what its letters are: they come as control characters, as other letters or not at all. Text
+// in any language with Latin letters has more vowels than this.
 bool isGarbled(const QString& text) {
     int signs = 0, unknown = 0, letters = 0, vowels = 0;
     for (QChar c : text) {
@@ -37,14 +37,14 @@ bool isGarbled(const QString& text) {
     return unknown * 10 > signs || (letters > 40 && letters * 2 > signs && vowels * 4 < letters);
 }
 
-// Where a word was divided at a line's end.
+// A word that is divided at the end of a line.
 const QRegularExpression& division() {
     static const QRegularExpression division(R"((?<=\p{L})-\n(?=\p{Ll}))",
                                              QRegularExpression::UseUnicodePropertiesOption);
     return division;
 }
 
-// Qt takes an unknown sign at the start of a page for a mark that all bytes stand the other way round.
+// Qt takes an unknown character at the start of a page for a byte order mark, and swaps all bytes.
 QString inByteOrder(QString text) {
     constexpr QChar turnedLineFeed(0x0A00);
     if (!text.contains(turnedLineFeed)) return text;
@@ -52,8 +52,7 @@ QString inByteOrder(QString text) {
     return text;
 }
 
-// Where the file does not say what some signs are, Qt leaves as many out at the end of the page. Such a sign after a letter
-// is a hyphen.
+// If a file does not identify some characters, Qt drops as many from the end of a page. After a letter, they are hyphens.
 bool isCut(const QString& text) {
     static const QRegularExpression unknownSign(R"((^|[\s\x{FFFE}])\x{FFFE})");
     return text.contains(unknownSign);
@@ -82,7 +81,7 @@ public:
             lineCount += m_texts.back().count('\n');
             divisions += m_texts.back().count(division());
         }
-        // Where hardly any word is divided, those that are have a hyphen of their own: "well-known".
+        // If hardly any word is divided, the hyphens at line ends belong to their words: "well-known".
         bool areDivided = divisions > 1 && divisions * 40 > lineCount;
         for (int page = 0; page < document.pageCount(); ++page) {
             auto& text = m_texts[size_t(page)];

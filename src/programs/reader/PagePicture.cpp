@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-// Whoever shows it wants to see paper behind it.
+// Puts white paper behind a transparent drawing.
 static QImage onWhite(const QImage& drawing) {
     if (drawing.isNull()) return {};
     QImage page(drawing.size(), QImage::Format_RGB32);

@@ -5,7 +5,7 @@
 
 namespace orvane::PagePicture {
 
-// No larger than this; null when there is none to be had.
+// At most this large; null if there is no picture.
 QImage of(const QString& path, QSize most);
 
 } // namespace orvane::PagePicture

@@ -12,7 +12,7 @@
 
 namespace orvane {
 
-// The iterator that everybody may use knows both directions of writing, and takes ten seconds for a dense page.
+// Opens a protected iterator. The public one handles both writing directions, and takes ten seconds for a dense page.
 class RecognitionEngine : public tesseract::TessBaseAPI {
 public:
     using TessBaseAPI::GetLTRIterator;
@@ -20,12 +20,12 @@ public:
 
 namespace {
 
-// For the engine to end by itself.
+// The extra time in which the engine can end by itself.
 constexpr std::chrono::seconds patience{2};
 
 struct Line {
     QString text;
-    // As parts of the picture's height and width.
+    // Relative to the picture's height and width.
     double centre = 0;
     double left = 0;
 };
@@ -45,7 +45,7 @@ QString inReadingOrder(std::vector<Line> lines) {
     return text.trimmed();
 }
 
-// Letters of 20 to 40 dots are read best: screenshots have half of that, cameras twice.
+// Letters of 20 to 40 pixels are read best. Screenshots have half of that, photos twice.
 QImage inGoodSize(const QImage& picture) {
     auto longest = std::max(picture.width(), picture.height());
     if (longest < 1400)
@@ -61,7 +61,7 @@ QImage onPaper(const QImage& picture) {
     return paper;
 }
 
-// A photographed page lies in the shadow of the hand that took it. Its paper becomes white all over.
+// Removes shadows from a photographed page, so that its paper becomes white everywhere.
 QImage evenlyLit(QImage grey) {
     constexpr int block = 32, darkestPaper = 70;
     QImage paper((grey.width() + block - 1) / block, (grey.height() + block - 1) / block,
@@ -90,7 +90,7 @@ std::unique_ptr<RecognitionEngine> engineFor(const char* language) {
     return engine;
 }
 
-// Letters that only Vietnamese has are more than a few in any line of it.
+// Every Vietnamese line has more than a few letters that only Vietnamese uses.
 bool isVietnamese(const Line& line) {
     auto isOwn = [](QChar c) {
         return (c >= u'\u1EA0' && c <= u'\u1EF9') || QStringView(u"ăâđêôơưĂÂĐÊÔƠƯ").contains(c);
@@ -100,7 +100,7 @@ bool isVietnamese(const Line& line) {
 
 struct Reading {
     std::vector<Line> lines;
-    // How sure the engine is of them, in percent.
+    // How sure the engine is of the lines, in percent.
     int confidence = 0;
     bool isWhole = false;
 };
@@ -130,7 +130,7 @@ Reading read(RecognitionEngine& engine, const QImage& picture, QDeadlineTimer en
     return reading;
 }
 
-// By how many degrees a picture has to be turned for its text to stand upright.
+// The angle in degrees that turns the picture's text upright.
 int turnOf(const QImage& picture) {
     tesseract::TessBaseAPI engine;
     if (engine.Init(nullptr, "osd", tesseract::OEM_TESSERACT_ONLY) != 0) return 0;
@@ -152,7 +152,7 @@ TextRecognition::~TextRecognition() = default;
 
 std::vector<std::optional<QString>>
 TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>& picture) {
-    // Outlives who asked, for a thread that is late.
+    // Shared, because a late thread may outlive this function.
     struct Work {
         std::mutex mutex;
         std::condition_variable ended;
@@ -182,11 +182,11 @@ TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>&
         --work->threads;
         work->ended.notify_all();
     };
-    // On all processors: a page takes a second.
+    // Uses all processors, because a page takes a second.
     auto threads = std::min<size_t>({count, std::max(1u, std::thread::hardware_concurrency()), 6});
     work->threads = threads;
     for (size_t i = 0; i < threads; ++i) std::thread(recognizeSome).detach();
-    // The engine looks at the clock now and then: on a busy computer too rarely.
+    // The engine checks its deadline now and then, which is too rarely on a busy computer.
     std::unique_lock lock(work->mutex);
     auto most = std::chrono::milliseconds(end.remainingTime()) + patience;
     work->ended.wait_for(lock, most, [&] { return work->threads == 0; });
@@ -207,7 +207,7 @@ QString TextRecognition::recognize(QImage picture, const std::function<void(QStr
         }
     }
     auto& lines = reading.lines;
-    // One engine for both languages loses accents, and takes as long as two. So each line is read by that of its own.
+    // One engine for both languages loses accents and takes as long as two. So each line is read by its own language's.
     auto others = std::ranges::partition(lines, isVietnamese);
     if (!lines.empty()) soFar(inReadingOrder(lines));
     if (reading.isWhole && (lines.empty() || others.size() * 10 > lines.size())) {

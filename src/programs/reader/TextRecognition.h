@@ -13,24 +13,24 @@ namespace orvane {
 
 class RecognitionEngine;
 
-// Where the computer has no text recognition, every picture is without text.
+// Without text recognition on the computer, every picture counts as empty.
 class TextRecognition {
 public:
-    // Who waits for a document waits half a minute from when this program began.
+    // The caller waits for half a minute from the start of this program.
     static inline const QDeadlineTimer end{std::chrono::seconds(22)};
-    // Stands for what was not read by then.
+    // Replaces a page that was not read in time.
     static constexpr auto noTime = "(This page is a picture, and no time was left to read it.)";
 
-    // The text of so many pictures, several at a time; nothing for those that were not read at the end. `picture` is asked
-    // for one after the other. A thread may still be reading afterwards, so the program then has to end at once.
+    // Reads `count` pictures, several at a time; nothing for those that were not finished. `picture` is called for one
+    // after the other. A thread may still be reading afterwards, so the program must then end at once.
     static std::vector<std::optional<QString>> recognizeAll(size_t count,
                                                             const std::function<QImage(size_t)>& picture);
 
 private:
     TextRecognition();
     ~TextRecognition();
-    // A line for each that was found, from top to bottom; those side by side from left to right. It does not matter how the
-    // picture lies. `soFar` is given what may still get better.
+    // Returns the lines from top to bottom, and those side by side from left to right. The picture may be turned. `soFar`
+    // gets text that may still improve.
     QString recognize(QImage picture, const std::function<void(QString)>& soFar);
 
     std::unique_ptr<RecognitionEngine> m_vietnamese;

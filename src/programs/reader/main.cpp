@@ -44,15 +44,15 @@ static int answer(const QStringList& arguments) {
 }
 
 int main(int argc, char** argv) {
-    // Each thread would set aside memory for itself, of which the sandbox gives little.
+    // Otherwise each thread would reserve memory for itself, and the sandbox has little.
     mallopt(M_ARENA_MAX, 2);
 
-    // Libraries complain of damaged files; here only what is printed counts.
+    // Libraries complain about damaged files, but only the result counts.
     if (!std::freopen("/dev/null", "w", stderr)) return 1;
 
     QCoreApplication app(argc, argv);
     try {
-        // At once: a thread that was late may still be reading.
+        // Ends without cleaning up, because a late thread may still be reading.
         std::_Exit(answer(app.arguments()));
     } catch (const Error&) {
         return 1;

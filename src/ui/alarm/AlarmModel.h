@@ -21,7 +21,7 @@ class AlarmModel : public QObject {
     Q_PROPERTY(bool open READ isOpen NOTIFY changed)
     // "06:30".
     Q_PROPERTY(QString time READ time NOTIFY changed)
-    // What it is for; "Alarm" without a label.
+    // The alarm's purpose; "Alarm" without a label.
     Q_PROPERTY(QString label READ label NOTIFY changed)
 
 public:
@@ -29,14 +29,14 @@ public:
 
     std::function<void()> onStop, onSnooze;
 
-    // In place of the one that is shown, if any.
+    // Replaces the alarm that is shown, if any.
     void show(AlarmClock::Alarm alarm, AppLanguage language);
     void close();
 
     bool isOpen() const { return m_alarm.has_value(); }
     QString time() const;
     QString label() const;
-    // For those who do not see it: "Alarm: gym".
+    // For screen readers: "Alarm: gym".
     QString announcement() const;
 
     Q_INVOKABLE void stop() {

@@ -1,4 +1,4 @@
-// An alarm rings: when it was set for, what for, and the two ways to quiet it.
+// The alarm that rings: its time, its label, and the buttons to stop or snooze it.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -1,4 +1,4 @@
-// An answer: how it came about, its words, and what can be done with them once the pointer is there.
+// An answer: its steps, its text, and buttons that appear under the pointer.
 import QtQuick
 import Orvane
 
@@ -9,7 +9,7 @@ Item {
     required property ChatModel chat
     required property var row
 
-    // The actions lie in the gap to the next message.
+    // The buttons lie in the gap to the next message.
     implicitHeight: content.height + 8
 
     HoverHandler { id: hover; margin: 8 }

@@ -1,4 +1,4 @@
-// The head of the chat: who speaks, whether there is a network, and the few buttons of the conversation.
+// The header of the chat: the name, the state of the network, and the buttons of the conversation.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -56,7 +56,7 @@ RowLayout {
                 }
                 onClicked: header.island.toggleLanguage()
             }
-            // What runs can be stopped; otherwise one can turn to another conversation.
+            // A stop button while Orvane is active, otherwise the buttons for other conversations.
             Item {
                 width: header.chat.active ? stop.width : others.width
                 height: 26

@@ -8,11 +8,11 @@ namespace orvane {
 
 using L10n::Key;
 
-// Of what the person wrote. A whole book that they pasted would take seconds to draw, each time that the chat opens.
+// Limits what is shown of the person's own messages. A pasted book would take seconds to draw each time the chat opens.
 static constexpr int mostOwnText = 5'000;
 
 ChatModel::ChatModel(Clock& clock, IslandModel& island) : m_clock(clock), m_island(island) {
-    // Its language, its steps and its speaking show here too.
+    // The chat also shows the island's language, steps and speech.
     connect(&island, &IslandModel::changed, this, [this] {
         if (isActive()) m_showingHistory = false;
         refreshSteps();
@@ -47,8 +47,8 @@ void ChatModel::setMessages(const std::vector<ChatMessage>& messages) {
 
     beginInsertRows({}, m_hasActivityRow, m_hasActivityRow + int(messages.size() - known) - 1);
     m_messages.insert(m_messages.end(), messages.begin() + qsizetype(known), messages.end());
-    // A finished answer that has just come is written out. One that streamed in was read already, and those of
-    // a conversation that was opened are old.
+    // Only a finished answer that has just come is written out. A streamed answer was already seen, and the answers of a
+    // reopened conversation are old.
     const ChatMessage& newest = m_messages.back();
     if (known > 0 && newest.role == ChatMessage::MessageRole::assistant && !newest.isDraft) reveal(newest);
     endInsertRows();
@@ -168,7 +168,7 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
     case ShowsStepsRole:
         return isOutcome(row) && m_island.state().showsLastSteps;
     case ApprovalRole:
-        // Never nothing: a row that is about to change is drawn once more.
+        // Never null, because the view draws a row once more before it changes.
         return QVariant::fromValue(
             m_pendingApproval ? ApprovalItem::of(*m_pendingApproval, m_island.language()) : ApprovalItem());
     }
@@ -183,7 +183,7 @@ void ChatModel::refreshSteps() {
     }
 }
 
-// An answer is written out in less than two seconds, however long it is.
+// Writes out any answer in less than two seconds, however long it is.
 void ChatModel::reveal(const ChatMessage& answer) {
     if (m_reducesMotion) return;
     qsizetype length = Text::length(answer.content);
@@ -269,7 +269,7 @@ void ChatModel::scrolled(bool atEnd, bool byPerson) {
 }
 
 void ChatModel::opened() {
-    // What was typed stays: a click beside the card closes it too.
+    // Keeps the typed text, because a click beside the card also closes the chat.
     m_followsLatest = true;
     closeHistory();
 }
@@ -316,7 +316,7 @@ double ChatModel::historyHeight() const {
     return std::min(std::max(rows, 160.0), bodyMaxHeight() + 36);
 }
 
-// The time of today, the day of everything older: as short as it can be said.
+// The time for today, the date for older days.
 static QString when(const QDateTime& time, const QDateTime& now, AppLanguage language) {
     QDateTime local = time.toTimeZone(now.timeZone());
     if (local.date() == now.date()) return Figures::time(local.time(), language);

@@ -1,5 +1,5 @@
-// The chat card: the conversation as rows, newest first, and everything else that it shows. Its owner tells it
-// what the client knows; what the person does goes to the functions that the owner sets. Main thread.
+// The chat card: the conversation as rows, newest first, and everything else that it shows. The owner passes in the state
+// of the client, and sets functions for what the person does. Main thread.
 //
 //     ChatModel chat(clock, island);
 //     chat.onSend = [&](QString text) { return client.send(text, RequestChannel::typed); };
@@ -19,7 +19,7 @@ class ChatModel : public QAbstractListModel {
     QML_ELEMENT
     QML_UNCREATABLE("the application makes it")
 
-    // What the person has typed and not sent.
+    // The text that was typed and not sent.
     Q_PROPERTY(QString input MEMBER m_input WRITE setInput NOTIFY changed)
     Q_PROPERTY(bool canSend READ canSend NOTIFY changed)
     Q_PROPERTY(bool thinking MEMBER m_thinking NOTIFY changed)
@@ -27,7 +27,7 @@ class ChatModel : public QAbstractListModel {
     Q_PROPERTY(bool active READ isActive NOTIFY changed)
     Q_PROPERTY(bool empty READ isEmpty NOTIFY changed)
     Q_PROPERTY(bool muted MEMBER m_muted NOTIFY changed)
-    // What Orvane cannot do yet has no button.
+    // If one is false, its button is hidden.
     Q_PROPERTY(bool canMute READ canMute NOTIFY changed)
     Q_PROPERTY(bool canListen READ canListen NOTIFY changed)
     Q_PROPERTY(bool listening MEMBER m_listening NOTIFY changed)
@@ -43,25 +43,23 @@ class ChatModel : public QAbstractListModel {
     Q_PROPERTY(bool followsLatest READ followsLatest NOTIFY changed)
 
 public:
-    // A row is the person's ("user") or an answer ("assistant"); below them stands what is under way: the
-    // "approval" that waits, or the "working".
+    // A row is "user" or "assistant". The one at the bottom may also be an "approval" that waits, or "working".
     enum Role { KindRole = Qt::UserRole, HtmlRole, StepsRole, SummaryRole, ShowsStepsRole, ApprovalRole };
 
     ChatModel(Clock& clock, IslandModel& island);
 
-    // Whether the text was taken; it stays in the field when it was not.
+    // Returns whether the text was taken. If not, it stays in the field.
     std::function<bool(QString text)> onSend;
     std::function<void()> onStartListening, onStopAll, onRefreshThreads, onStartNewChat, onClearAllThreads;
     std::function<void(QString thread)> onSelectThread, onDeleteThread;
     std::function<void(bool muted)> onSetMuted;
 
-    // What the client knows.
     void setMessages(const std::vector<ChatMessage>& messages);
     void setThinking(bool thinking);
     void setPendingApproval(std::optional<AgentEvent::AwaitingApproval> waiting);
     void setThreads(std::vector<ThreadStore::Thread> recent, std::optional<QString> active);
     void setMuted(bool muted) { set(m_muted, muted); }
-    // Answers are there at once.
+    // Answers then appear at once.
     void setReduceMotion(bool reduces);
     void setListening(bool forCommands, bool holdingToTalk);
 
@@ -95,10 +93,10 @@ public:
     Q_INVOKABLE void deleteThread(const QString& thread);
     // The first press asks, a second one within three seconds deletes.
     Q_INVOKABLE void clearAllThreads();
-    // Told by the transcript: whether its end is in view, and whether the person moves it.
+    // The transcript tells whether its end is in view, and whether the person scrolled it.
     Q_INVOKABLE void scrolled(bool atEnd, bool byPerson);
     Q_INVOKABLE void followLatest() { set(m_followsLatest, true); }
-    // The card has come on the screen.
+    // Call this when the card appears on the screen.
     Q_INVOKABLE void opened();
 
 Q_SIGNALS:
@@ -112,13 +110,13 @@ private:
         member = std::move(value);
         Q_EMIT changed();
     }
-    // By its row, newest first; nothing for what is under way.
+    // The message of a row, newest first; null for the row of the present work.
     const ChatMessage* message(int row) const;
     // The answer to the last request.
     bool isOutcome(int row) const;
     const std::vector<IslandState::Step>& stepsOf(int row) const;
     void updateActivityRow();
-    // The steps below the newest message, or those of the work under way.
+    // Updates the steps of the newest message and of the present work.
     void refreshSteps();
     void closeHistory();
     void reveal(const ChatMessage& answer);
@@ -130,7 +128,7 @@ private:
     IslandModel& m_island;
 
     std::vector<ChatMessage> m_messages;
-    // What the last request ended with: it shows how it came about.
+    // The message that ended the last request. It shows the steps.
     QUuid m_outcome;
     bool m_hasActivityRow = false;
     bool m_thinking = false;

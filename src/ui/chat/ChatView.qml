@@ -1,4 +1,4 @@
-// The chat card: a head, the conversation (or what there is instead of one), and the place to type.
+// The chat card: a header, the conversation or what replaces it, and the input field.
 import QtQuick
 import Orvane
 
@@ -14,7 +14,7 @@ FocusScope {
     Keys.onEscapePressed: chat.escape()
     Keys.onPressed: event => {
         let turnsPage = event.key === Qt.Key_PageUp || event.key === Qt.Key_PageDown
-        // Who writes means the field, wherever the keyboard is.
+        // Typed text goes to the field, wherever the focus is.
         let writes = input.visible && /^[^\x00-\x20\x7f]/.test(event.text)
             && !(event.modifiers & (Qt.ControlModifier | Qt.AltModifier | Qt.MetaModifier))
         let pastes = input.visible && event.matches(StandardKey.Paste)
@@ -28,16 +28,15 @@ FocusScope {
         input.takeFocus()
     }
 
-    // A field of several lines takes its room from the screen, not from the conversation.
+    // A field with several lines makes the card taller, and leaves the conversation its room.
     readonly property real typed: input.visible ? input.implicitHeight - 52 : -52
     readonly property real wantedHeight: (chat.showingHistory ? chat.historyHeight
         : chat.empty ? 48 : Math.min(transcript.contentHeight, chat.bodyMaxHeight)) + typed
-    // Not at once: a taller card shows more rows, which tell the conversation's height better.
+    // Asks later, because a taller card shows more rows and then knows the conversation's height better.
     onWantedHeightChanged: Qt.callLater(askForHeight)
     function askForHeight() { island.setChatContentHeight(wantedHeight) }
 
-    // The height that the card has once it has grown or shrunk. The conversation is laid out for it at once, while the
-    // field stays at the moving edge.
+    // The final height of the card. The conversation is laid out for it at once, while the field stays at the moving edge.
     readonly property real heightToCome: enabled ? island.size.height - island.topInset : height
 
     ChatHeader {
@@ -96,7 +95,7 @@ FocusScope {
     }
     InputBar {
         id: input
-        // Not over the head while the card opens.
+        // Keeps the field below the header while the card opens.
         y: Math.max(parent.height - height, middle.y + 48)
         width: parent.width
         visible: !view.chat.showingHistory

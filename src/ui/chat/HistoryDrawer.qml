@@ -1,4 +1,4 @@
-// The conversations of the last time: open one, delete one, or all of them.
+// The recent conversations, to open or delete them.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -54,7 +54,7 @@ FocusScope {
                 Behavior on color { ColorAnimation { duration: 120 } }
             }
             onClicked: drawer.chat.clearAllThreads()
-            // The second click of two answers no question that only the first one asked.
+            // The second click of a double click must not confirm the question that the first one asked.
             onDoubleClicked: {}
         }
     }
@@ -94,8 +94,7 @@ FocusScope {
             width: parent.width - 24
             spacing: 4
 
-            // A row is a place in the list, not a conversation: when one is deleted, the view and the keyboard
-            // stay where they are.
+            // A row is a place, not a conversation, so that the view and the focus stay when a conversation is deleted.
             Repeater {
                 id: rows
                 model: drawer.places
@@ -145,7 +144,7 @@ FocusScope {
                             label: Texts.axDeleteChat
                             Accessible.description: row.label
                             onClicked: drawer.chat.deleteThread(row.thread.id)
-                            // The second click of two is not for the conversation that took the place of the first.
+                            // The second click of a double click must not delete the conversation that moved up.
                             onDoubleClicked: {}
                         }
                     }

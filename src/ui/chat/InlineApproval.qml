@@ -1,4 +1,4 @@
-// A tool waits for the person's yes, in the middle of the conversation.
+// An approval in the middle of the conversation.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

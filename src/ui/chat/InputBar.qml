@@ -1,4 +1,4 @@
-// Where the person types. Return sends; while an input method composes, its keys are its own.
+// The input field. Return sends, except while an input method composes a word.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -35,12 +35,12 @@ Item {
             id: field
             anchors { left: voice.visible ? voice.right : parent.left; right: send.left; verticalCenter: parent.verticalCenter }
             anchors { leftMargin: voice.visible ? 6 : 16; rightMargin: 6 }
-            // Not by the number of lines that there are, which comes later than their height.
+            // Not computed from the number of lines, which changes later than their height.
             height: Math.min(input.implicitHeight, 3 * Math.floor(line.height))
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
-            // Not sooner than it must: the accents of Vietnamese capitals rise above their line.
+            // Clips only if it must, because the accents of Vietnamese capitals rise above their line.
             clip: interactive
             FontMetrics { id: line; font: input.font }
 
@@ -80,7 +80,7 @@ Item {
                     if (!sends && event.key !== Qt.Key_Escape) return
                     event.accepted = true
                     if (inputMethodComposing) {
-                        // Belongs to the word that is being composed: taken as it is, or dropped.
+                        // The key belongs to the word that is being composed: Return keeps the word, Escape drops it.
                         if (sends) Qt.inputMethod.commit(); else Qt.inputMethod.reset()
                     } else if (sends) {
                         bar.chat.send()
@@ -90,7 +90,7 @@ Item {
                 }
             }
             PlainText {
-                // Clear of the caret.
+                // Leaves room for the caret.
                 x: 3
                 anchors.verticalCenter: parent.verticalCenter
                 width: parent.width - x

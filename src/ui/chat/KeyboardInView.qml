@@ -1,4 +1,4 @@
-// Scrolls to what those reach who move by keyboard.
+// Scrolls to the item that the person reached by keyboard.
 import QtQuick
 
 QtObject {

@@ -1,4 +1,4 @@
-// The sign of Orvane. It breathes while Orvane works.
+// Orvane's sign, which pulses while Orvane works.
 import QtQuick
 import Orvane
 

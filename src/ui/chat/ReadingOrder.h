@@ -1,5 +1,5 @@
-// The order in which screen readers and the Tab key come to items: that of their making, which in a list that grows upwards
-// is the wrong one.
+// Sets the order in which screen readers and the Tab key reach items. By default it is the order of creation, which is
+// wrong in a list that grows upwards.
 //
 //     Component.onCompleted: ReadingOrder.place(row, list.itemAtIndex(index + 1), list.itemAtIndex(index - 1))
 #pragma once
@@ -15,7 +15,7 @@ class ReadingOrder : public QObject {
     QML_SINGLETON
 
 public:
-    // Between its neighbours, of which one may be missing.
+    // Puts the item between its neighbours, one of which may be null.
     Q_INVOKABLE void place(QQuickItem* item, QQuickItem* before, QQuickItem* after) const {
         if (after) {
             item->stackBefore(after);

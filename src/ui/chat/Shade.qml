@@ -1,4 +1,4 @@
-// Where a list goes on beyond its edge: what it shows fades into the card.
+// Fades out the edge of a list that goes on beyond it.
 import QtQuick
 import Orvane
 
@@ -6,11 +6,11 @@ Rectangle {
     id: shade
 
     required property IslandModel island
-    // At the lower edge, and not at the upper one.
+    // At the lower edge instead of the upper one.
     property bool below
     readonly property color card: island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface
 
-    // Room at the edge in which nothing of the list is seen.
+    // The height at the edge in which the list is completely hidden.
     property real covered
 
     y: below ? parent.height - height : 0

@@ -1,4 +1,4 @@
-// A line through which light runs, for what is being done right now.
+// A line of text with light running through it, for the present step.
 import QtQuick
 import Orvane
 
@@ -6,7 +6,7 @@ Item {
     id: line
 
     property alias text: words.text
-    // The light is drawn within the text's own bounds, above which the accents of Vietnamese capitals rise.
+    // Room above the text for the accents of Vietnamese capitals, because the light is drawn only within the item.
     readonly property real accents: 3
 
     implicitWidth: words.implicitWidth
@@ -21,7 +21,7 @@ Item {
         layer.enabled: !OrvaneTheme.reduceMotion && GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: ShaderEffect {
             readonly property real phase: ticker.time / 1.6 % 1
-            // How strong the words are where the light is not.
+            // The opacity of the words outside the light.
             readonly property real rest: OrvaneTheme.textTertiary.a
             fragmentShader: "qrc:/qt-project.org/imports/Orvane/theme/shaders/shimmer.frag.qsb"
         }

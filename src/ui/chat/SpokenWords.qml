@@ -1,11 +1,11 @@
-// What somebody said in the conversation: can be selected, and its links open.
+// The text of a message. It can be selected, and its links open.
 import QtQuick
 import Orvane
 
 TextEdit {
     id: words
 
-    // For those who do not see on which side it stands.
+    // For screen readers. Others see the speaker by the side of the message.
     required property string speaker
     signal linkOpened(string link)
 

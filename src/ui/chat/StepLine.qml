@@ -1,4 +1,4 @@
-// One step of a request: how it went, what it was, what came of it.
+// One step of a request: its status, its title and its result.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -1,4 +1,4 @@
-// The steps behind an answer, in a word until somebody wants to see them.
+// The steps behind an answer, folded into a summary until the person opens them.
 import QtQuick
 import Orvane
 

@@ -1,8 +1,8 @@
-// What an empty chat offers: beginnings of requests, to be finished by the person.
+// The suggestions of an empty chat: beginnings of requests that the person finishes.
 import QtQuick
 import Orvane
 
-// Not a ListView: a screen reader that watches one being destroyed unseen takes Orvane with it.
+// Not a ListView: with a screen reader, Orvane crashes when a hidden ListView is destroyed.
 Flickable {
     id: suggestions
 

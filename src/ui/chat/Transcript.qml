@@ -1,5 +1,5 @@
-// The conversation. Rows are built from the newest upwards and only as far as they are seen, so a long one opens
-// as fast as a short one; it stays with the newest words until the person scrolls away from them.
+// The conversation. Rows are built from the newest upwards, and only the visible ones, so a long conversation opens as fast
+// as a short one. The newest words stay in view until the person scrolls away.
 import QtQuick
 import Orvane
 
@@ -9,7 +9,7 @@ Item {
     required property IslandModel island
     required property ChatModel chat
 
-    // What it would take to show everything.
+    // The height that would show everything.
     readonly property real contentHeight: list.contentHeight + list.topMargin + list.bottomMargin
 
     ListView {
@@ -24,21 +24,21 @@ Item {
         bottomMargin: 14
         spacing: 14
         clip: true
-        // Enough for the card to know its height.
+        // Loads enough rows for the card to know its height.
         cacheBuffer: 400
         boundsBehavior: Flickable.StopAtBounds
         model: transcript.chat
 
-        // The message that is being read, and where.
+        // The message that is being read, and its place in the view.
         property Item read
         property real readAt
         function look() {
-            // Between two of them stays the one before.
+            // Between two messages, the previous one is kept.
             let there = itemAt(width / 2, contentY + height / 2)
             if (there) read = there
             readAt = read ? read.y - contentY : 0
         }
-        // Who went up a little stays there until something comes.
+        // A person who scrolled up a little stays there until something new comes.
         function rest() {
             look()
             slide.stop()
@@ -47,7 +47,7 @@ Item {
         onContentYChanged: if (moving) look()
         onMovementEnded: rest()
         onContentHeightChanged: if (transcript.lag && !moving && !slide.running) slide.start()
-        // Where the person goes counts at once; what only grows is looked at when it has.
+        // Scrolling by the person counts at once. If the list just grows, its end is checked afterwards.
         onAtEndChanged: if (moving) transcript.chat.scrolled(atEnd, true); else Qt.callLater(tellEnd)
         function tellEnd() { transcript.chat.scrolled(atEnd, false) }
 
@@ -61,17 +61,17 @@ Item {
             required property string summary
             required property bool showsSteps
             required property var approval
-            // The list itself sets its rows to the left rim.
+            // The list always puts its rows at the left edge.
             transform: Translate { x: 16 }
             width: ListView.view.width - 32
             Component.onCompleted: ReadingOrder.place(row, list.itemAtIndex(index + 1), list.itemAtIndex(index - 1))
-            // Letters that stand between two pixels look bolder than others.
+            // Whole pixels, because letters between two pixels look bolder than others.
             height: item ? Math.ceil(item.implicitHeight) : 0
-            // The roles arrive one after another.
+            // The roles change one after another, so `approval` may still be missing.
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
                 : kind === "approval" && approval ? approvalRow : working
 
-            // Not a transition of the list, which forgets rows that grow meanwhile.
+            // Not a transition of the list, because that forgets rows that grow meanwhile.
             ListView.onAdd: if (!OrvaneTheme.reduceMotion) appearing.start()
             NumberAnimation { id: appearing; target: row; property: "opacity"; from: 0; to: 1; duration: 180 }
 
@@ -92,8 +92,8 @@ Item {
         list.flick(0, (back ? 1 : -1) * Math.sqrt(1.6 * list.flickDeceleration * list.height))
     }
 
-    // Rows come, grow and go, and the list moves others aside for them. Before each picture it is put right: the newest
-    // words are in view, or what the person reads above stays where it was.
+    // The list moves when rows come, grow or go. This corrects it before each frame: the newest words stay in view, or the
+    // text that the person is reading stays in its place.
     Connections {
         target: transcript.Window.window
         function onAfterAnimating() { transcript.settle() }
@@ -106,14 +106,14 @@ Item {
         }
         if (list.moving) return
         if (chat.followsLatest) {
-            // A row that grows to many times the view can make the list lose it.
+            // The list can lose a row that grows to many times the height of the view.
             if (list.count > 0 && !list.itemAtIndex(0)) list.positionViewAtBeginning()
             list.contentY = list.end - lag
         }
         else if (list.read) list.contentY = list.read.y - list.readAt
     }
 
-    // What is new slides in from below: how far it still has to go.
+    // How far new rows still have to slide in from below.
     property real lag
     onLagChanged: settle()
     NumberAnimation { id: slide; target: transcript; property: "lag"; to: 0; duration: 280; easing.type: Easing.OutCubic }
@@ -122,21 +122,21 @@ Item {
         lag = OrvaneTheme.reduceMotion ? 0 : Math.max(0, Math.min(way, most))
         slide.restart()
     }
-    // Of the rows, until new ones have found their own.
+    // The height of all rows before new ones came; -1 if none came.
     property real heightBefore: -1
     Connections {
         target: transcript.chat
         function onRowsAboutToBeInserted() {
             if (transcript.heightBefore < 0) transcript.heightBefore = list.contentHeight
         }
-        // Another conversation is there at once.
+        // Another conversation appears without sliding.
         function onModelReset() {
             slide.stop()
             transcript.lag = 0
         }
     }
 
-    // The words fade out towards the head of the card and the field below. The card's rim does not.
+    // Fades the text towards the header and the field, but not the rim of the card.
     Item {
         anchors { fill: parent; leftMargin: 1; rightMargin: 1 }
         Shade { island: transcript.island; visible: !list.atYBeginning }
@@ -144,7 +144,7 @@ Item {
     }
     PressArea {
         id: jump
-        // In room of its own, and not over somebody's words.
+        // The button has its own room, so that it covers no text.
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 4 }
         label: Texts.scrollToBottom
         leftPadding: 11

@@ -1,4 +1,4 @@
-// The work under way: the steps so far, and the one that runs.
+// The work in progress: the steps so far, and the present one.
 import QtQuick
 import Orvane
 

@@ -33,7 +33,7 @@ void ChooserModel::select(int row) {
 
 void ChooserModel::pick(int row) {
     if (!isOpen() || row < 0 || row >= m_shown.candidates.size()) return;
-    // A copy: the answer closes the chooser.
+    // A copy, because the answer closes the chooser.
     auto choose = m_shown.choose;
     choose(row);
 }

@@ -1,5 +1,5 @@
-// The question which of several things was meant, as it stands on the screen: the candidates, the one that is picked, and
-// the time that is left. It decides nothing and does not close itself; whoever asks does. Main thread.
+// Asks which of several things the person means: the candidates, the selected one, and the time that is left. Its owner
+// decides, and closes it. Main thread.
 #pragma once
 
 #include "ui/send/TimedQuestion.h"
@@ -26,19 +26,19 @@ class ChooserModel : public TimedQuestion {
 public:
     std::function<void(const QUuid& question)> onCancel;
 
-    // The question is over, whether it is on the screen or not.
+    // Ends a question, even one that is covered by another.
     void close(const QUuid& question);
 
-    // The newest one; those that it covers come back when it is over.
+    // The newest question. The ones that it covers come back when it is over.
     std::optional<QUuid> question() const;
     bool isOpen() const { return !m_asked.empty(); }
-    // These stay while the window leaves.
+    // These keep their values while the window leaves.
     const QString& summary() const { return m_shown.summary; }
     const QVariantList& candidates() const { return m_shown.candidates; }
     int selected() const { return m_selected; }
 
     Q_INVOKABLE void select(int row);
-    // The selected row, or the one that was clicked twice.
+    // Chooses the selected row, or the one that was double-clicked.
     Q_INVOKABLE void pick() { pick(m_selected); }
     Q_INVOKABLE void pick(int row);
     Q_INVOKABLE void cancel();
@@ -59,7 +59,7 @@ protected:
 
     using TimedQuestion::TimedQuestion;
 
-    // Before all others.
+    // Shows this question before all others.
     void ask(Asked asked);
 
 private:

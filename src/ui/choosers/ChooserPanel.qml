@@ -1,4 +1,4 @@
-// What both choosers share: the question, its candidates, and the two answers. A click selects, a double click chooses.
+// The common part of both choosers: the question, its candidates, and the answers. A click selects, a double click chooses.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -14,9 +14,9 @@ FloatingPanel {
     required property string answerIcon
     required property real contentWidth
     property int summaryLines: 1
-    // Draws one of `candidates`, which it is given as `candidate`. Each has a "name" and a "detail".
+    // Draws one of `candidates`, which it gets as `candidate`. Each has a "name" and a "detail".
     required property Component row
-    // Beside the list.
+    // Shown beside the list.
     property alias aside: beside.sourceComponent
 
     readonly property color accent: "#007aff"
@@ -72,12 +72,12 @@ FloatingPanel {
                             rightPadding: 10
                             topPadding: 8
                             bottomPadding: 8
-                            // Two may have one name.
+                            // Two candidates may have the same name.
                             Accessible.description: modelData.detail
                             Accessible.selectable: true
                             Accessible.selected: picked
                             onClicked: panel.chooser.select(index)
-                            // The first of both clicks has picked it. One on its neighbour chooses nothing.
+                            // Chooses nothing if the first click hit another row.
                             onDoubleClicked: if (picked) panel.chooser.pick(index)
 
                             contentItem: RowLayout {

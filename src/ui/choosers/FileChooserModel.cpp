@@ -14,7 +14,7 @@ void FileChooserModel::show(const FileChoice::Question& question, AppLanguage la
     auto choose = [this, question](int row) {
         if (onChoose) onChoose(question.id, question.candidates[size_t(row)]);
     };
-    // Those of a question that this one covers are wanted again.
+    // The pictures of a covered question are needed again.
     if (!isOpen()) m_pictures.clear();
     ask({question.id, question.expiresAt, language, summary, rows(question, language), choose});
     Q_EMIT picturesChanged();
@@ -60,7 +60,7 @@ QString FileChooserModel::sharedStart(const std::vector<QString>& names) {
         while (!stem.startsWith(start)) start.chop(1);
     }
     if (areSame) return start;
-    // Never within a word.
+    // The shared start never ends within a word.
     while (!start.isEmpty() && start.back().isLetterOrNumber()) start.chop(1);
     return start;
 }

@@ -1,4 +1,4 @@
-// Which file was meant.
+// Asks which file the person means.
 //
 //     chooser.onChoose = [&](auto& id, auto& file) { choice.choose(id, file); };
 //     chooser.show(question, AppLanguage::vi);
@@ -16,14 +16,14 @@ class FileChooserModel : public ChooserModel {
     QML_ELEMENT
     QML_UNCREATABLE("the application makes it")
 
-    // Of their first pages, by path, as they arrive.
+    // Pictures of the first pages by path, as they arrive.
     Q_PROPERTY(QVariantMap pictures READ pictures NOTIFY picturesChanged)
 
 public:
     FileChooserModel(Clock& clock, QString home) : ChooserModel(clock), m_home(std::move(home)) {}
 
     std::function<void(const QUuid& question, const FileFinder::Candidate& file)> onChoose;
-    // Wants a picture of this file, for `addPicture`.
+    // Asks for a picture of this file, which `addPicture` then takes.
     std::function<void(const QString& path)> onNeedsPicture;
 
     // Each candidate has its "path", "name" and "icon", the "start" of its name that all share and the "rest", a "detail"
@@ -33,7 +33,7 @@ public:
     void addPicture(const QString& path, const QImage& picture);
     const QVariantMap& pictures() const { return m_pictures; }
 
-    // What all names begin with, up to a blank, a dash or the like; the whole name when only their endings differ.
+    // The common start of all names, which never ends within a word; the whole name if only the endings differ.
     static QString sharedStart(const std::vector<QString>& names);
 
 Q_SIGNALS:

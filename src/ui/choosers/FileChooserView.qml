@@ -1,4 +1,4 @@
-// Which file was meant, with a look at the first page of the one that is picked.
+// Asks which file the person means, and shows the first page of the selected one.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -27,7 +27,7 @@ ChooserPanel {
         ColumnLayout {
             Layout.fillWidth: true
             spacing: 2
-            // The names differ after what they share.
+            // The common start is pale, so that the differences stand out.
             Row {
                 Layout.fillWidth: true
                 InkText { id: start; text: file.start; pale: true }
@@ -72,7 +72,7 @@ ChooserPanel {
                     color: OrvaneTheme.faded(OrvaneTheme.ink, 0.3)
                 }
             }
-            // Both lines of a name and the day have their room from the start: nothing may move between two clicks.
+            // Reserves room for two lines of the name and for the date, because nothing may move between two clicks.
             FontMetrics { id: name; font: OrvaneTheme.caption(11) }
             InkText {
                 Layout.fillWidth: true

@@ -1,4 +1,4 @@
-// Which person was meant.
+// Asks which person was meant.
 //
 //     chooser.onChoose = [&](auto& id, auto& candidate) { choice.choose(id, candidate); };
 //     chooser.show(question, AppLanguage::vi);
@@ -19,7 +19,7 @@ public:
 
     std::function<void(const QUuid& question, const PersonCandidate& candidate)> onChoose;
 
-    // Each candidate has a "name", its "initials", and "isOpen".
+    // Each candidate has a "name", its "initials", and a "detail" if the conversation with that person is open.
     void show(const PersonChoice::Question& question, AppLanguage language);
 };
 

@@ -1,4 +1,4 @@
-// Which person was meant.
+// Asks which person was meant.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

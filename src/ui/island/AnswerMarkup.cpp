@@ -11,7 +11,7 @@ QVariantList AnswerMarkup::codeAreas(QQuickTextDocument* text) {
     QVariantList areas;
     auto* document = text->textDocument();
     for (auto* frame : document->rootFrame()->childFrames()) {
-        // That of a table begins at its first cell.
+        // The rectangle of a table begins at its first cell, inside the padding.
         double padding = frame->frameFormat().toTableFormat().cellPadding();
         areas.append(document->documentLayout()->frameBoundingRect(frame).translated(-padding, -padding));
     }

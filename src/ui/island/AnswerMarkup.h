@@ -18,7 +18,7 @@ class AnswerMarkup : public QObject {
 public:
     Q_INVOKABLE static QString html(const QString& markdown) { return Markdown::html(markdown); }
     Q_INVOKABLE static QString plain(const QString& markdown) { return Markdown::plain(markdown); }
-    // Where the blocks of code stand, for a view that lays something behind them.
+    // The rectangles of code blocks, for a view that draws something behind them.
     Q_INVOKABLE static QVariantList codeAreas(QQuickTextDocument* text);
 };
 

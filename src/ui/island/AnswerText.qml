@@ -1,4 +1,4 @@
-// An answer with its light markup, cut after some lines where a card has no room for all.
+// An answer with its light markup, cut off where the card has no room for more lines.
 import QtQuick
 import Orvane
 
@@ -24,8 +24,8 @@ Text {
     }
     LinkTip { link: answer.hoveredLink; at: pointer.point.position }
 
-    // The text shows that it is cut only within a paragraph. A list would look whole: its last line ends by itself, and
-    // is then laid out twice at the same width.
+    // Text shows an ellipsis only if it is cut within a paragraph. After a paragraph, as in a list, the last line is laid
+    // out twice at the same width; the ellipsis is then drawn here.
     property real lastWidth
     property real lastY
     property bool endsByItself

@@ -1,4 +1,4 @@
-// A tool waits for the person's yes: what it will do, word for word, and the two answers.
+// Asks the person to approve a call: its exact text, and the two answers.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

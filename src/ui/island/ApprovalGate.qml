@@ -1,4 +1,4 @@
-// When an approval may be given: after the time to think, and once its text was read to its end.
+// Decides when an approval can be given: after the time to think, and once its text was read to the end.
 import QtQuick
 import Orvane
 
@@ -6,11 +6,10 @@ QtObject {
     id: gate
 
     required property var approval
-    // The place where the preview scrolls.
     required property Flickable preview
 
     readonly property bool open: progress >= 1 && wasRead
-    // Only the reading is missing.
+    // The time to think is over, but the text was not read to its end.
     readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
     readonly property bool wasRead: reading.done
@@ -19,7 +18,7 @@ QtObject {
     property double shownAt: Date.now()
     property double remaining: total
 
-    // The person knows what they approve. Where another window asks them, this one shows no more than a summary.
+    // The person has read all of it. Not sent if another window asks for the approval: this one then shows only a summary.
     signal read()
     onWasReadChanged: if (wasRead && approval.approvesHere) read()
 
@@ -33,7 +32,7 @@ QtObject {
     }
     readonly property ReadToEnd reading: ReadToEnd { place: gate.preview }
 
-    // The next one may come to stand in the same place.
+    // Another approval may take the place of this one.
     readonly property string name: String(approval.id)
     onNameChanged: {
         shownAt = Date.now()

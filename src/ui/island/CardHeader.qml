@@ -28,7 +28,7 @@ RowLayout {
         Accessible.role: Accessible.Heading
     }
     IconButton {
-        // The whole corner closes the card, though only the sign shows.
+        // The button is larger than its icon, so that the whole corner closes the card.
         Layout.preferredWidth: 24
         Layout.preferredHeight: 24
         Layout.topMargin: -4

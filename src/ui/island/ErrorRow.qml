@@ -1,4 +1,4 @@
-// A request has failed: what happened, in words for people, and why when they ask.
+// A request has failed: what happened, and why if the person asks.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -34,7 +34,7 @@ Item {
                 id: why
                 visible: row.island.canExplain
                 label: Texts.whyButton
-                // Its word ends where the card's words do.
+                // Aligns the end of the word with the text of the card.
                 Layout.rightMargin: -rightPadding
                 leftPadding: 6
                 rightPadding: 6

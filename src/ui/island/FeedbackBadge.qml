@@ -1,4 +1,4 @@
-// A passing word below the island: "Copied".
+// A short message below the island, such as "Copied".
 import QtQuick
 import Orvane
 

@@ -8,13 +8,13 @@ PressArea {
     required property string title
     property color tint: OrvaneTheme.textPrimary
     property bool prominent
-    // How much of it is filled.
+    // How much of the button is filled, up to 1.
     property real progress: 1
 
     label: title
     implicitHeight: 32
 
-    // As far as the button is filled its words are dark, beyond they are light.
+    // The words are dark on the filled part and light beyond it.
     readonly property real filled: !prominent || (!enabled && progress >= 1) ? 0 : Math.max(width * progress, height)
 
     component Words: Row {
@@ -70,7 +70,7 @@ PressArea {
         }
         Rectangle {
             visible: width > 0
-            // Empty when time enough has passed and something else is missing.
+            // Empty if the time has passed but something else is missing.
             width: button.filled
             height: parent.height
             radius: height / 2

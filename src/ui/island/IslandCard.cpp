@@ -51,7 +51,7 @@ ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage
     if (tool.asks) {
         item.title = L10n::text(*tool.asks, language);
     } else {
-        // The preview alone may not say it: "Firefox" can be opened and closed.
+        // The preview alone can be ambiguous: "Firefox" may be opened or closed.
         item.title = StepTexts::title(approval.call, tool, language);
         if (item.title == name) std::tie(item.title, item.subtitle) = std::pair(waiting, name);
     }

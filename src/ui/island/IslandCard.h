@@ -1,5 +1,5 @@
-// What a card of the island says, as values: what a view draws and nothing more. A card that leaves keeps its
-// own, so that it does not change its words on the way out.
+// The content of a card of the island, as plain values for its view. A card that leaves keeps its values, so that its text
+// does not change on the way out.
 #pragma once
 
 #include "shell/IslandState.h"
@@ -27,7 +27,7 @@ public:
 
     static StepItem of(const IslandState::Step& step);
     static QVariantList listOf(const std::vector<IslandState::Step>& steps);
-    // "Steps done: 3". One that failed was not done.
+    // "Steps done: 3", without the failed ones.
     static QString summary(const std::vector<IslandState::Step>& steps, AppLanguage language);
 };
 
@@ -41,7 +41,7 @@ struct ApprovalItem {
     Q_PROPERTY(QColor tint MEMBER tint)
     Q_PROPERTY(QString preview MEMBER preview)
     Q_PROPERTY(bool isCommand MEMBER isCommand)
-    // Otherwise the preview of what is to be sent decides.
+    // False if the person approves in the send preview instead.
     Q_PROPERTY(bool approvesHere MEMBER approvesHere)
     Q_PROPERTY(QDateTime readyAt MEMBER readyAt)
 
@@ -79,7 +79,7 @@ struct IslandCard {
     Q_PROPERTY(ApprovalItem approval MEMBER approval)
 
 public:
-    // The first that applies is shown.
+    // The first kind that applies is shown.
     enum Kind {
         Chat,
         Listening,
@@ -99,13 +99,13 @@ public:
 
     Kind kind = Nothing;
     QString kindName() const;
-    // Another key is another card, though it may be of the same kind.
+    // A different key means a different card, even of the same kind.
     QString key;
     QString icon;
     QString title;
-    // The step, the answer, the question, the failure, the track: as it was written, without any markup.
+    // The step, the answer, the question, the failure or the track, as it was written.
     QString text;
-    // The line below or beside it: what the download is at, whom the screen is for.
+    // A second line: the progress of a download, or the app that needs the screen.
     QString detail;
     QString action;
     double fraction = 0;

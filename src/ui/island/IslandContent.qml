@@ -1,4 +1,4 @@
-// The cards of the island. A new card comes in while the old one leaves as it was.
+// The cards of the island. A new card comes in while the old one leaves unchanged.
 import QtQuick
 import Orvane
 
@@ -7,7 +7,7 @@ Item {
 
     required property IslandModel island
     required property Component chat
-    // As high as the island is at this moment, while the stage has the height to come.
+    // The present height of the island. The stage already has its final height.
     required property real seenHeight
 
     readonly property var kinds: ({
@@ -46,7 +46,7 @@ Item {
         id: place
 
         property var card
-        // 0 where it is read, 1 where it comes from and leaves to.
+        // 0 in its place, 1 before it comes and after it has left.
         property real away: 1
 
         x: (stage.width - width) / 2
@@ -65,15 +65,15 @@ Item {
         function enter(card) {
             place.card = card
             width = Qt.binding(() => stage.width)
-            // The chat has a field at its lower edge, which moves with the island's.
+            // The chat grows with the island, because its field stays at the lower edge.
             height = Qt.binding(() => card.kind === "Chat" ? stage.seenHeight : stage.height)
             sourceComponent = stage.kinds[card.kind] ?? null
             away = 0
-            // The chat opens under a key, and not under the pointer.
+            // The chat opens by a key, not under the pointer.
             if (card.kind !== "Chat") first.begin()
         }
         function leave() {
-            // The size is about to be that of the next card.
+            // Keeps the size, because the stage is about to take that of the next card.
             width = width
             height = height
             away = 1

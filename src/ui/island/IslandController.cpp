@@ -18,7 +18,7 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     m_subscriptions.push_back(m_around.language.observe(setLanguage));
     m_subscriptions.push_back(
         m_around.airGap.observe([this](NetworkState network) { m_island.setNetwork(network); }));
-    // It stays on its screen while there is one.
+    // The island stays on its screen as long as that exists.
     m_subscriptions.push_back(m_around.displays.changed.connect(
         [this] { relayout(m_geometry ? std::optional(m_geometry->notch.center()) : std::nullopt); }));
     m_subscriptions.push_back(
@@ -82,7 +82,7 @@ void IslandController::buildWindow() {
                                                            {"chat", QVariant::fromValue(&m_chat)},
                                                            {"blursBehind", KeyablePanel::blursBehind()}}});
     m_window->setTitle("Orvane");
-    // What waits for the person stays to be seen.
+    // Closes only the chat, so that a card which waits for the person stays visible.
     m_window->onClose = [this] { closeChat(); };
     m_window->setVisible(m_window->view().property("present").toBool());
 

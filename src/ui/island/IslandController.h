@@ -20,7 +20,7 @@ namespace orvane {
 
 class IslandController : public QObject {
 public:
-    // All of it outlives the controller.
+    // These objects must outlive the controller.
     struct Surroundings {
         QQmlEngine& engine;
         Displays& displays;
@@ -29,20 +29,20 @@ public:
         NotificationCenter& notifications;
         LanguageMode& language;
         AirGap& airGap;
-        // Nothing shows downloads without it.
+        // Without it, no downloads are shown.
         ModelStatus* models = nullptr;
     };
 
     IslandController(IslandModel& island, ChatModel& chat, Surroundings surroundings);
 
-    // On the screen where the pointer is, with the keyboard.
+    // Opens it on the screen with the pointer, and gives it the keyboard.
     void openChat();
     // Gives the keyboard back to the app that the person works in.
     void closeChat();
     void toggleChat();
 
     const std::optional<NotchGeometry>& geometry() const { return m_geometry; }
-    // Nothing while there is no screen.
+    // Null while there is no screen.
     KeyablePanel* window() const { return m_window.get(); }
 
     static std::optional<IslandModel::ModelDownloadProgress> progress(const ModelStatus::State& models,
@@ -52,12 +52,12 @@ public:
 
 private:
     void relayout(std::optional<QPointF> pointer);
-    // The pointer calls the island out of the notch, and to another screen.
+    // At the notch, the pointer brings the island out, or over from another screen.
     void pointerMoved(QPointF pointer);
     void buildWindow();
-    // Only on the island itself.
+    // Only the island itself takes clicks, not the rest of its window.
     void takeClicks();
-    // In its window, as it will be when it has come to rest.
+    // Its place in the window once its movement has ended.
     QRectF islandRect() const;
 
     IslandModel& m_island;

@@ -60,7 +60,7 @@ void IslandModel::apply(const IslandState::Input& input) {
     IslandState before = m_state;
     QString card = cardKey();
     m_state.apply(input, m_clock.now());
-    // Another card measures itself anew.
+    // A new card measures itself again.
     if (cardKey() != card) m_sizes.forgetCardHeight();
     if (m_state.nowPlaying && m_state.nowPlaying != before.nowPlaying) flashTrackBanner();
     if (m_state.phase != before.phase) {
@@ -72,7 +72,7 @@ void IslandModel::apply(const IslandState::Input& input) {
     if (m_state != before) refresh();
 }
 
-// A card that needs nothing from the person leaves by itself, but not from under their pointer.
+// A card that needs nothing from the person disappears by itself, but not while the pointer is on it.
 std::optional<Duration> IslandModel::lifetime() const {
     if (auto* result = m_state.phaseAs<IslandState::Result>()) {
         double reading = std::min(Text::length(result->text) / 40.0 + 7, 20.0);
@@ -159,7 +159,7 @@ QString IslandModel::openQuestion() const {
 
 void IslandModel::goToQuestion() {
     if (m_questions.empty()) return;
-    // A copy: the question may be answered by then.
+    // A copy, because the call may remove the question.
     auto goThere = m_questions.rbegin()->second.goThere;
     goThere();
 }
@@ -169,7 +169,7 @@ void IslandModel::setChatOpen(bool open) {
     m_chatOpen = open;
     m_sizes.forgetCardHeight();
     if (open) m_peeking = false;
-    // The chat shows the answer itself, so no card says it again afterwards. What goes on is still to be seen then.
+    // The chat shows answers itself, so their cards are dismissed. Work that goes on keeps its card.
     auto goesOn = [this] { return m_state.isBusy() || m_state.phaseAs<IslandState::Listening>(); };
     while (!goesOn() && !m_state.phaseAs<IslandState::Idle>())
         m_state.apply(IslandState::Dismiss{}, m_clock.now());
@@ -212,7 +212,7 @@ void IslandModel::setChatContentHeight(double height) {
 IslandCard::Kind IslandModel::kind() const {
     if (m_chatOpen) return IslandCard::Chat;
     if (m_state.phaseAs<IslandState::Listening>()) return IslandCard::Listening;
-    // The desktop asks for it at this moment, and the work waits for the answer.
+    // The desktop is asking for this permission, and the work waits for the answer.
     if (m_state.notice() == IslandState::Notice::inputMonitoring) return IslandCard::Notice;
     if (m_state.phaseAs<IslandState::Working>()) return IslandCard::Working;
     if (m_state.phaseAs<IslandState::Result>()) return IslandCard::Result;
@@ -325,7 +325,7 @@ QString IslandModel::networkIcon() const {
 
 QColor IslandModel::networkColor() const { return OrvaneTheme::network(m_network); }
 
-// How the request went, in one line.
+// Describes in one line how the request went.
 void IslandModel::describeSteps(IslandCard& card) const {
     using Status = IslandState::Step::Status;
     bool failed = false;
@@ -343,7 +343,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
         const char* icon;
         Key title, body, action;
     };
-    // In the order of the notices.
+    // In the order of IslandState::Notice.
     static const Texts notices[] = {
         {"key.fill", Key::noticeKeychainTitle, Key::noticeKeychainBody, Key::noticeKeychainAction},
         {"mic.slash.fill", Key::noticeMicrophoneTitle, Key::noticeMicrophoneBody, Key::noticeOpenSettings},

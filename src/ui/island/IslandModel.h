@@ -1,5 +1,4 @@
-// What the island shows, decided from its state; what the person does there goes to the
-// functions that its owner sets. Main thread.
+// Decides from its state what the island shows, and passes what the person does to functions of the owner. Main thread.
 //
 //     IslandModel island(clock, AppLanguage::vi);
 //     island.onStop = [&] { client.stopAll(); };
@@ -19,11 +18,11 @@
 
 namespace orvane {
 
-// How the island colours what Orvane is doing.
+// The colours of the island for what Orvane is doing.
 struct IslandMood {
     enum Mood { Listening, Thinking, Approval, Question, Music, None };
 
-    // Around the glow and along the line; the first is the last again, so that they close.
+    // The colours around the island. The last equals the first, so that they form a circle.
     static QList<QColor> colors(Mood mood);
     // Seconds for one turn.
     static double period(Mood mood);
@@ -50,16 +49,16 @@ class IslandModel : public QObject {
     Q_PROPERTY(bool handTracked READ handTracked NOTIFY changed)
     Q_PROPERTY(bool speaking READ isSpeaking NOTIFY changed)
     Q_PROPERTY(double listeningLevel READ listeningLevel NOTIFY listeningLevelChanged)
-    // Why the request that failed took its way; empty until the person asks.
+    // Explains the failed request; empty until the person asks.
     Q_PROPERTY(QString explanation READ explanation NOTIFY changed)
     Q_PROPERTY(bool canExplain READ canExplain NOTIFY changed)
-    // What opens the chat from anywhere: "Alt+Space". Empty where there is none.
+    // The key that opens the chat from anywhere: "Alt+Space". Empty without one.
     Q_PROPERTY(QString chatKey MEMBER m_chatKey NOTIFY changed)
     // The person can answer by voice.
     Q_PROPERTY(bool canListen MEMBER m_canListen NOTIFY changed)
-    // A window of ours waits for the person's answer: what the button says that leads there. Empty while none does.
+    // The text of the button that leads to another window with a question. Empty without such a window.
     Q_PROPERTY(QString openQuestion READ openQuestion NOTIFY changed)
-    // Somebody can type into the person's app.
+    // Orvane can type into the person's app.
     Q_PROPERTY(bool canInsert READ canInsert NOTIFY changed)
 
 public:
@@ -67,7 +66,7 @@ public:
         double fraction = 0;
         // "1.0 / 4.0 GB · 2.0 MB/s"
         QString detail;
-        // It is being loaded into memory; the download is over.
+        // The download is over, and the model is being loaded into memory.
         bool isLoading = false;
         bool operator==(const ModelDownloadProgress&) const = default;
     };
@@ -81,42 +80,41 @@ public:
 
     IslandModel(Clock& clock, AppLanguage language);
 
-    // The owner's side. What is not set does nothing, but that approving and inserting then fail.
+    // The owner sets these. An action without its function does nothing, but approving and inserting then fail.
     std::function<Task<bool>(QUuid approval)> onApprove;
     std::function<void(QUuid approval)> onRead, onDeny;
-    // Not every app lets anybody see whether the text stands there.
+    // In some apps Orvane cannot see whether the text was inserted.
     enum class Insertion { seen, unseen, failed };
     std::function<Task<Insertion>(QString text)> onInsert;
     std::function<void(QString text)> onCopy;
-    // Only web pages and letters come here.
+    // Called only for web and mail addresses.
     std::function<void(QUrl url)> onOpenLink;
     std::function<void()> onOpenChat, onCloseChat, onAnswerYes, onStop, onStopSpeaking, onToggleLanguage;
     std::function<void(IslandState::Notice)> onNotice;
     std::function<void(bool allow)> onFocusDecision;
     std::function<void(QString text, AccessibilityAnnouncer::Priority priority)> onAnnounce;
-    // Why the request whose failure is shown took its way, in that language; nothing while nobody knows.
+    // Explains the failed request in that language; nothing if there is no explanation.
     std::function<std::optional<QString>(AppLanguage language)> onExplain;
-    // Why the language model could not be had the last time; stands in its offer. Empty when nothing failed.
+    // Why the language model could not be fetched or loaded the last time, for its offer. Empty if nothing failed.
     std::function<QString(AppLanguage language)> modelFailure;
 
-    // The one way in which the state changes.
+    // The only way to change the state.
     void apply(const IslandState::Input& input);
     const IslandState& state() const { return m_state; }
 
     void updateNotch(QSizeF size, bool hasNotch);
     void updateScreenSize(QSizeF size);
     void setModelDownload(std::optional<ModelDownloadProgress> progress);
-    // How much there is to fetch.
+    // The size of the download.
     void setModelSize(double gigabytes);
-    // The models that are offered are those for speech, and so large; nothing for the language model.
+    // Offers speech models of this size; without a size, the language model.
     void offerSpeechModels(std::optional<double> gigabytes);
     void setPendingFocusRequest(std::optional<FocusRequest> request);
-    // A window asks the person something for as long as the subscription lasts. It has not taken the keyboard from their
-    // app; `goThere` gives it to that window.
+    // A window asks the person something while the subscription lasts. `goThere` gives that window the keyboard.
     Subscription addQuestion(L10n::Key title, std::function<void()> goThere);
     void setChatOpen(bool open);
     void setPeeking(bool peeking);
-    // Another window of ours tells the person what is missing: what the island has to say of it waits.
+    // Holds notices back while another window of ours shows what is missing.
     void setNoticesWait(bool wait);
     void setLanguage(AppLanguage language);
     void setNetwork(NetworkState network);
@@ -132,13 +130,12 @@ public:
     bool isPeeking() const { return m_peeking; }
     bool isVisible() const { return !size().isNull(); }
     QSizeF screenSize() const { return m_sizes.screen(); }
-    // The largest that the island can become on this screen.
+    // The largest size of the island on this screen.
     QSizeF maxSize() const { return m_sizes.most(); }
 
     // For the views.
     const IslandCard& card() const { return m_card; }
-    // A function, since a view that reads a property of this kind goes on seeing its present value: a card that
-    // leaves must keep its own.
+    // Not a property, because a view would follow its changes, but a card that leaves must keep its values.
     Q_INVOKABLE QVariant currentCard() const { return QVariant::fromValue(m_card); }
     QSizeF size() const { return m_sizes.of(m_card); }
     bool hasNotch() const { return m_sizes.hasNotch(); }
@@ -163,7 +160,7 @@ public:
     Q_INVOKABLE void setHovering(bool hovering);
     Q_INVOKABLE void setCardContentHeight(double height);
     Q_INVOKABLE void setChatContentHeight(double height);
-    // All of its text was before the person.
+    // The person has seen all of its text.
     Q_INVOKABLE void noteRead(QUuid approval);
     Q_INVOKABLE void approve(QUuid approval);
     Q_INVOKABLE void deny(QUuid approval);
@@ -173,7 +170,7 @@ public:
     Q_INVOKABLE void openLink(const QString& link);
     Q_INVOKABLE void openChat();
     Q_INVOKABLE void closeChat();
-    // To the newest.
+    // Goes to the newest question.
     Q_INVOKABLE void goToQuestion();
     Q_INVOKABLE void answerYes();
     Q_INVOKABLE void stop();
@@ -207,7 +204,7 @@ private:
     void scheduleExpiry();
     void flashTrackBanner();
     void announcePhase();
-    // Waits for what the owner does and says how it went.
+    // These wait for the owner's action and show how it went.
     static Task<> reportInsertion(QPointer<IslandModel> model, Task<Insertion> insertion, qsizetype length);
     static Task<> report(QPointer<IslandModel> model, Task<bool> action, L10n::Key done, L10n::Key failed);
 
@@ -230,7 +227,7 @@ private:
     QString m_chatKey;
     QString m_feedback;
     QString m_explanation;
-    // What is shown is how a request ended, and nothing else that failed.
+    // The card shows the end of a request, not another failure.
     bool m_endsRequest = false;
     std::optional<ModelDownloadProgress> m_download;
     double m_modelGigabytes = 0;

@@ -1,4 +1,4 @@
-// What fills the island's window.
+// The content of the island's window.
 import QtQuick
 import Orvane
 
@@ -8,7 +8,7 @@ IslandView {
     required property ChatModel chat
 
     onBadgeChanged: if (Window.window) Window.window.badge = badge
-    // An empty window costs nothing only when it is gone.
+    // Hides the empty window, which would otherwise still cost time.
     onPresentChanged: if (Window.window) Window.window.visible = present
 
     chatCard: Component {

@@ -1,4 +1,4 @@
-// The body of the island: grown out of the notch with a shoulder on each side, or a card of its own.
+// The body of the island: it grows out of the notch with a shoulder on each side, or is a separate card.
 import QtQuick
 import Orvane
 
@@ -10,14 +10,14 @@ Item {
     property bool expanded: true
     property color rimColor: OrvaneTheme.innerHighlight
     property real rim: 0.75
-    // How much of the desktop shows through a card.
+    // How opaque a card is over the desktop.
     property real cover: 0.95
 
     readonly property bool plain: GraphicsInfo.api === GraphicsInfo.Software
 
     ShaderEffect {
         readonly property real shoulder: shape.hasNotch ? Math.min(shape.width / 8, 8) : 0
-        // A parabola that passes where the circle of the radius would.
+        // A parabola that runs close to the circle of this radius.
         readonly property real corner: Math.min(shape.width / 4, shape.height / 2, shape.radius * 1.17)
         readonly property real rim: shape.rim
         readonly property real pixel: 1 / Screen.devicePixelRatio

@@ -32,7 +32,7 @@ bool IslandSizes::setChatHeight(double height) {
     return true;
 }
 
-// How many lines a text will take, about.
+// Estimates how many lines a text takes.
 static double lines(const QString& text, int perLine, int most) {
     int lines = 0;
     for (const QString& line : text.split('\n')) {
@@ -62,7 +62,7 @@ QSizeF IslandSizes::of(const IslandCard& card) const {
         return QSizeF(responsiveChatWidth(m_screen.width()), topInset() + 97 + content);
     }
     case IslandCard::Working: {
-        // With a question below it.
+        // Below it, Orvane asks for the screen.
         if (!card.detail.isEmpty()) return measured(std::max(430.0, notch + 260), 82);
         return QSizeF(std::max(360.0, notch + 200), topInset() + 38);
     }

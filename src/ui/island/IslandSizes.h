@@ -1,4 +1,4 @@
-// How large the island is with each of its cards, on the screen that it is on.
+// The size of the island for each card and screen.
 #pragma once
 
 #include "ui/island/IslandCard.h"
@@ -9,17 +9,17 @@ namespace orvane {
 
 class IslandSizes {
 public:
-    // Each says whether anything changes by it.
+    // These return whether anything has changed.
     bool setNotch(QSizeF size, bool hasNotch);
     bool setScreen(QSizeF size);
-    // What the card or the chat needs, as their views measure it.
+    // The height that the view of the card or the chat has measured.
     bool setCardHeight(double height);
     bool setChatHeight(double height);
-    // Another card is about as high as its text suggests, until it has measured itself.
+    // Until a new card has measured itself, its height is estimated from its text.
     void forgetCardHeight() { m_cardHeight = 0; }
 
     QSizeF of(const IslandCard& card) const;
-    // The largest that the island can become on this screen.
+    // The largest size of the island on this screen.
     QSizeF most() const;
 
     bool hasNotch() const { return m_hasNotch; }
@@ -28,7 +28,7 @@ public:
     // Where the content begins: below the camera housing.
     double topInset() const { return m_hasNotch ? m_notch.height() : 0; }
 
-    // How high the middle of the chat may grow on a screen of this height, and how wide the chat is.
+    // The largest height of the chat's content, and the width of the chat, on a screen of this size.
     static double responsiveChatMaxContent(double screenHeight);
     static double responsiveChatWidth(double screenWidth);
 

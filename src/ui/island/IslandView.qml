@@ -1,5 +1,4 @@
-// The whole island: it hangs from the top of its window, grows and shrinks with what it shows, and wears the
-// light of what Orvane is doing.
+// The whole island: it hangs from the top of its window, changes its size with its content, and glows while Orvane works.
 import QtQuick
 import Orvane
 
@@ -8,21 +7,21 @@ Item {
 
     required property IslandModel island
     property Component chatCard
-    // The desktop blurs what lies behind the island, so that more of it may show through.
+    // If the desktop blurs what lies behind the island, the island can be more transparent.
     property bool blursBehind
 
     readonly property size size: island.size
     readonly property bool shown: size.width > 0 || size.height > 0
-    // Something is to be seen, if only for the moment in which it leaves.
+    // Something is visible, even if it is just fading out.
     readonly property bool present: shown || body.visible || feedback.active
-    // Where the passing word stands below the island.
+    // The place of the short message below the island.
     readonly property rect badge: feedback.active ? Qt.rect(feedback.x, feedback.y, feedback.width, feedback.height) : Qt.rect(0, 0, 0, 0)
     readonly property bool expanded: size.height > island.topInset + 4
 
     Item {
         id: body
 
-        // In the middle, but on whole pixels of the screen: between two, the edge and the letters lose their sharpness.
+        // Centred on whole pixels: between two pixels, the edge and the letters would be blurred.
         x: Math.round((parent.width - width) / 2 * Screen.devicePixelRatio) / Screen.devicePixelRatio
         width: Math.max(view.size.width, 1)
         height: Math.max(view.size.height, 1)
@@ -81,7 +80,7 @@ Item {
             clip: true
 
             IslandContent {
-                // Laid out at the size to come, so that no line breaks anew while the island grows.
+                // Laid out at the final size, so that lines do not break anew while the island grows.
                 anchors.horizontalCenter: parent.horizontalCenter
                 y: view.island.topInset
                 width: view.size.width
@@ -95,7 +94,7 @@ Item {
 
     Loader {
         id: feedback
-        // The words stay while the badge leaves.
+        // Keeps the text while the badge fades out.
         property string text
         readonly property string words: view.island.feedback
         onWordsChanged: if (words) text = words

@@ -6,7 +6,7 @@ Item {
     id: row
 
     required property IslandModel island
-    // Beside the camera housing, where there is one.
+    // The vertical middle, beside the camera housing if there is one.
     readonly property real middle: island.hasNotch ? -island.notchSize.height / 2 : height / 2
 
     Accessible.role: Accessible.StatusBar

@@ -50,18 +50,18 @@ public:
     }
 
 private:
-    // What may be markup.
+    // Characters that may begin markup.
     static constexpr QStringView signs = u"\\`*_~[";
 
     struct Marker {
         QChar sign;
-        // Its place among the runs, whose text is what is left of it.
+        // The index of its run, whose text holds the unused part of the marker.
         size_t run;
     };
 
     void add(const QString& text) { m_runs.push_back({text}); }
 
-    // The end of the text when there is none.
+    // The start of the next web address, or the end of the text.
     qsizetype nextAddress() {
         static const QRegularExpression beginning(R"(\bhttps?://(?=[^\s/]))");
         if (m_address < m_at) {
@@ -75,7 +75,7 @@ private:
         QStringView rest = QStringView(m_text).mid(m_at, 2000);
         auto ends = [](QChar sign) { return sign.isSpace() || QStringView(u"<>\"`|“”‘’").contains(sign); };
         QStringView address = rest.first(std::find_if(rest.begin(), rest.end(), ends) - rest.begin());
-        // The sentence around it goes on: "(see https://x.org/a_(b))."
+        // Punctuation at the end belongs to the sentence: "(see https://x.org/a_(b))."
         auto unopened = address.count(u')') - address.count(u'(');
         while (QStringView(u".,;:!?'*_~])").contains(address.back())) {
             if (address.back() == u')' && unopened-- <= 0) break;
@@ -145,13 +145,13 @@ private:
             }
             left.chop(used);
             right.chop(used);
-            // Whatever stood open in between has no partner any more.
+            // Markers that were opened in between can no longer find a partner.
             m_open.erase(left.isEmpty() ? opening.base() - 1 : opening.base(), m_open.end());
         }
     }
 
     bool readLink() {
-        // Longer than any link; a text full of brackets is read no further.
+        // No link is longer than this. The limit keeps texts full of brackets fast.
         QString ahead = m_text.mid(m_at, 2000);
         qsizetype middle = ahead.indexOf("](");
         qsizetype end = middle < 0 ? -1 : ahead.indexOf(u')', middle);
@@ -170,7 +170,7 @@ private:
         return true;
     }
 
-    // Neighbours of the same look are one run.
+    // Merges neighbours of the same style.
     std::vector<Run> joined() const {
         std::vector<Run> joined;
         for (const Run& run : m_runs) {
@@ -190,7 +190,7 @@ private:
 
     const QString& m_text;
     qsizetype m_at = 0;
-    // Where the next one begins, once it was looked for.
+    // Where the next web address begins, once it was looked for.
     qsizetype m_address = -1;
     std::vector<Run> m_runs;
     std::vector<Marker> m_open;
@@ -198,13 +198,13 @@ private:
     std::set<qsizetype> m_unclosed;
 };
 
-// Of blanks in a row all but one would be lost.
+// HTML would keep only one of several spaces.
 QString escaped(const QString& text) {
     static const QRegularExpression lost(" (?= )");
     return text.toHtmlEscaped().replace('\t', "    ").replace(lost, "&nbsp;").replace('\n', "<br/>");
 }
 
-// The style of code, which makes no line higher than the words around it do.
+// The style of code, which makes no line higher than normal text does.
 QString codeStyle() {
     QFont font = OrvaneTheme::mono(12);
     return QString("font-family:'%1'; font-size:%2pt").arg(font.family()).arg(font.pointSizeF());
@@ -224,7 +224,7 @@ QString marked(const Run& run) {
     return part;
 }
 
-// What stands apart as a block; nothing for code within a line.
+// The text of a code block; nothing for code within a line.
 std::optional<QString> codeBlock(const Run& run) {
     // The word behind the opening backticks names the language.
     static const QRegularExpression block("^\\S*\\n(.*\\n)? *$",
@@ -255,7 +255,7 @@ public:
 private:
     void endLine() {
         if (m_afterCode) {
-            // Code has its own distance to what follows.
+            // A gap follows a code block anyway, so an empty line after it is dropped.
             if (m_words.isEmpty()) return;
             m_html += gap;
             m_afterCode = false;
@@ -291,7 +291,7 @@ private:
     static constexpr auto gap = "<p style=\"margin:0; font-size:5pt\">&nbsp;</p>";
 
     QString m_html;
-    // The line under way, and what is to be read in it.
+    // The current line as HTML, and its plain text.
     QString m_line;
     QString m_words;
     bool m_afterCode = false;

@@ -1,5 +1,5 @@
-// The light markup of answers: emphasis, code and links within a line, and web addresses by themselves. Everything else stays as it was
-// written, line breaks and blanks included, and nothing of the text can become markup of its own.
+// The light markup of answers: emphasis, code and links within a line, and plain web addresses. Everything else stays as it
+// was written, line breaks and spaces included, and the text cannot bring in HTML.
 #pragma once
 
 #include <QString>
@@ -24,12 +24,12 @@ std::vector<Run> attributed(const QString& text);
 // The text without its markup, for other apps and for screen readers. Links say where they lead.
 QString plain(const QString& text);
 
-// In the few tags that every view of text knows. Only links that people can open are links.
+// Uses only tags that every text view knows. Only links that may be opened become links.
 QString html(const QString& text);
-// For views of whole documents: there a long list item wraps below its own words, and lines of code stand apart.
+// For views of whole documents, where list items are indented and code blocks stand apart.
 QString page(const std::vector<Run>& runs);
 
-// Whether a link in somebody's text may be opened: web pages and letters, nothing that starts anything.
+// Whether a link may be opened: only web and mail addresses, nothing that starts a program.
 bool opens(const QUrl& url);
 
 } // namespace orvane::Markdown

@@ -1,4 +1,4 @@
-// A model on its way: how far it is, and how fast it comes.
+// The progress of a model that is being downloaded or loaded.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -1,4 +1,4 @@
-// What the glow and the line have in common: the colours of the mood, and their turn.
+// The common part of the glow and the line: the colours of the mood, which turn.
 import QtQuick
 import Orvane
 
@@ -8,7 +8,7 @@ ShaderEffect {
     required property var colors
     required property real period
 
-    // The last ones stay while the light fades.
+    // Keeps the last colours while the light fades.
     property var shown: []
     onColorsChanged: if (colors.length) shown = colors
 

@@ -1,4 +1,4 @@
-// The same light as a thin line, for an island that is little more than the notch.
+// The mood as a thin line of light, for an island that is hardly larger than the notch.
 import QtQuick
 import Orvane
 

@@ -1,5 +1,5 @@
-// Where the island lives: on which screen, around which notch. Screens without a camera housing get one made
-// up, so that the island looks and moves alike everywhere. Points are global, y down.
+// Where the island is: on which screen, around which notch. Screens without a camera housing get an imaginary notch, so
+// that the island looks and moves alike everywhere. Points are global, y down.
 #pragma once
 
 #include "platform/Displays.h"
@@ -8,21 +8,20 @@ namespace orvane {
 
 struct NotchGeometry {
     Display display;
-    // Its top edge is the screen's.
+    // Its top edge is that of the screen.
     QRectF notch;
     bool hasNotch = false;
 
     explicit NotchGeometry(Display display);
 
-    // On the screen under the pointer; without one where the housing is, then where the person works. Nothing
-    // when there is no screen.
+    // The screen under the pointer, else the one with a camera housing, else the main one. Nothing without a screen.
     static std::optional<NotchGeometry> current(const std::vector<Display>& displays,
                                                 std::optional<QPointF> pointer);
 
     // The window for an island of at most this size: around the notch, or a little below the panel at the top
     // of the screen. Never beyond the screen.
     QRectF windowFrame(QSizeF maxSize) const;
-    // Around the notch, where the pointer calls the island.
+    // The area around the notch in which the pointer brings out the island.
     QRectF callingArea() const { return notch.adjusted(-24, -4, 24, 4); }
 
     bool operator==(const NotchGeometry& other) const {

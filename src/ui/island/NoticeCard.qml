@@ -1,4 +1,4 @@
-// Something that Orvane needs is not allowed yet: what for, and the way to allow it.
+// Tells the person what Orvane needs and why, with a button to allow it.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

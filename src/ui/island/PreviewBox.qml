@@ -1,4 +1,4 @@
-// What is about to be done, word for word. A long one scrolls; a shade at the edge says that there is more.
+// The exact text of what will be done. Long text scrolls, and a shade at the edge shows that there is more.
 import QtQuick
 import Orvane
 
@@ -20,7 +20,7 @@ Flickable {
     Accessible.role: Accessible.StaticText
     Accessible.name: text
 
-    // Can be read to its end without a mouse too.
+    // Lets the person scroll without a mouse.
     activeFocusOnTab: contentHeight > height
     Keys.onUpPressed: scroll(-40)
     Keys.onDownPressed: scroll(40)
@@ -34,7 +34,7 @@ Flickable {
         color: "transparent"
         border { width: 1.5; color: OrvaneTheme.faded(OrvaneTheme.listening, 0.8) }
     }
-    // More below.
+    // The shade while there is more below.
     Rectangle {
         parent: box.parent
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 1 }

@@ -1,4 +1,4 @@
-// Orvane asks back: yes, an answer by voice, or more words in the chat.
+// Orvane asks a question: the person says yes, answers by voice, or opens the chat.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -70,7 +70,7 @@ Item {
                 color: OrvaneTheme.textTertiary
             }
         }
-        // The buttons, with the pages beside them where there is room for both.
+        // The buttons, with the sources beside them if there is room.
         Item {
             readonly property bool inLine: sources.wanted + buttons.width + 12 <= width
 
@@ -96,14 +96,14 @@ Item {
                     onClicked: result.island.copy(result.card.text)
                 }
                 OrvaneButton {
-                    // News of Orvane's own, which no request led to, belongs in no text of the person's.
+                    // Orvane's own news is no answer, so it is not offered for the person's text.
                     visible: result.island.canInsert && result.card.action !== ""
                     title: Texts.insert
                     icon.name: "text.insert"
                     onClicked: result.island.insert(result.card.text)
                 }
                 OrvaneButton {
-                    // All of it stands in the chat.
+                    // The chat shows the whole answer.
                     title: answer.truncated ? Texts.readOn : Texts.askMore
                     icon.name: "bubble.left"
                     tint: OrvaneTheme.listening

@@ -7,9 +7,9 @@ Row {
 
     required property IslandModel island
     required property var sources
-    // For all names in full.
+    // The width that all full names need.
     property real wanted: 0
-    // The most that one of them gets.
+    // The largest width for one name.
     property real most: 0
 
     function share() {

@@ -1,4 +1,4 @@
-// How the last steps went, a dot each.
+// A dot for each of the last steps, in the colour of its result.
 import QtQuick
 import Orvane
 

@@ -25,7 +25,7 @@ Item {
             Pulse { id: pulse; target: thumb }
         }
         PlainText {
-            // The sign is drawn beside it.
+            // The icon replaces the emoji.
             text: Texts.thumbsUpToApprove.replace("👍 ", "")
             font: OrvaneTheme.caption(10.5)
             color: hint.tint

@@ -1,4 +1,4 @@
-// Music plays: a note and its beat, as small as it gets, beside the notch where there is one.
+// Shows that music plays, with a note and moving bars beside the notch if there is one.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// What Orvane does now, for how long already, and the way to stop it. Asks for the screen when it needs it.
+// What Orvane is doing, for how long, and a button to stop it. Also asks for the screen when Orvane needs it.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -57,7 +57,7 @@ Item {
                 }
             }
             PlainText {
-                // Takes the room that it needs and no more, so that the dots stand beside it.
+                // Takes only the width that it needs, so that the dots follow directly.
                 Layout.fillWidth: true
                 Layout.maximumWidth: Math.ceil(implicitWidth)
                 text: row.card.text

@@ -6,14 +6,14 @@
 namespace orvane::NimbetGeometry {
 
 inline constexpr double orbRadius = 60.5;
-// Of the pointer that is on it.
+// The radius in which the orb takes the pointer.
 inline constexpr double interactiveRadius = orbRadius + 1;
-// Its window, which nothing else is drawn in.
+// The side of the orb's window.
 inline constexpr int side = 124;
 
 bool isOnOrb(QPointF point, QPointF centre);
 QRect frame(QPointF centre);
-// The whole orb and a little room inside the area; its middle where the area is too small for that.
+// Keeps the whole orb inside the area, with a little room around it. In an area that is too small, the middle.
 QPointF clamped(QPointF centre, const QRectF& area);
 // Near the upper right corner.
 QPointF defaultCentre(const QRectF& area);

@@ -19,7 +19,7 @@ OrbController::OrbController(Surroundings surroundings)
     m_panel.view().setVisible(false);
     moveTo(restoredCentre());
     connectView();
-    // Back to its place too, once that is there again.
+    // The orb also returns to its place when that screen is back.
     m_screens = m_around.displays.changed.connect([this] {
         if (!m_dragging) moveTo(restoredCentre());
     });
@@ -33,7 +33,7 @@ void OrbController::connectView() {
     view.onHover = [this](bool inside) { hover(inside); };
     view.onDrag = [this](QPointF way) { drag(way); };
     view.onDragEnded = [this] { dragEnded(); };
-    // Closed by the window manager it is sent away, no more.
+    // If the window manager closes the orb, it is only sent to sleep.
     m_panel.onClose = [this] { sleep(); };
     QObject::connect(&m_fade, &QVariantAnimation::valueChanged, &m_panel,
                      [this](const QVariant& opacity) { m_panel.view().setOpacity(opacity.toDouble()); });
@@ -117,7 +117,7 @@ bool OrbController::fades() const {
 
 void OrbController::fade(double to, std::chrono::milliseconds duration, QEasingCurve::Type curve) {
     m_fade.stop();
-    // From where it is: it may turn back on its way.
+    // Starts at the present opacity, because the last fade may still be running.
     m_fade.setStartValue(m_panel.view().opacity());
     m_fade.setEndValue(to);
     m_fade.setEasingCurve(curve);
@@ -130,7 +130,7 @@ void OrbController::show(bool animated) {
     bool isNew = std::exchange(m_visibility, Visibility::shown) == Visibility::hidden;
     m_panel.view().setVisible(true);
     keepOnScreen();
-    // The rest of its window belongs to what lies beneath. Where nothing is transparent its soft edge would be black.
+    // Clicks beside the orb reach what lies beneath. Without transparency the soft edge would be black, so it is left out.
     bool isSoft = !WindowServer::connection() || WindowServer::isComposited();
     double radius = isSoft ? NimbetGeometry::interactiveRadius : NimbetGeometry::orbRadius - 1.5;
     QRectF disc(0, 0, 2 * radius, 2 * radius);
@@ -167,7 +167,7 @@ void OrbController::finishHide() {
 
 void OrbController::moveTo(QPointF centre) {
     m_centre = centre;
-    // Whole: a window manager enlarges it with all others.
+    // Sets the size too, because a window manager may enlarge the orb along with all other windows.
     m_panel.setGeometry(NimbetGeometry::frame(centre));
 }
 

@@ -1,4 +1,4 @@
-// The orb on the screen: when it shows and when it goes, and where it is. Main thread.
+// The orb on the screen: when it appears and disappears, and its place. Main thread.
 //
 //     OrbController orb(surroundings);
 //     orb.onTap = [&] { island.toggleChat(); };
@@ -18,7 +18,7 @@ namespace orvane {
 
 class OrbController {
 public:
-    // All of it outlives the controller.
+    // These objects must outlive the controller.
     struct Surroundings {
         QQmlEngine& engine;
         Displays& displays;
@@ -30,24 +30,23 @@ public:
 
     std::function<void()> onTap, onDoubleTap;
 
-    // What it lets one see.
     OrbModel& model() { return m_model; }
     OrbMode mode() const { return m_mode; }
 
-    // Into view, whatever the person sent it away for. One that hides goes again when nothing happens.
+    // Shows the orb even if the person sent it away. With auto-hide it goes again when nothing happens.
     void wake();
-    // Out of sight until something happens.
+    // Hides the orb until something happens.
     void sleep();
-    // Whether Orvane does anything that the person may want to see.
+    // Whether Orvane is doing anything that the person may want to see.
     void setActive(bool active);
-    // The person has changed its settings.
+    // Call this when the settings of the orb have changed.
     void reload();
 
-    // For one that hides: it was not there, it is to be seen once.
+    // Shows an orb with auto-hide once, so that the person knows of it.
     void greet() {
         if (m_mode == OrbMode::autoHide) wake();
     }
-    // For good.
+    // Hides the orb for good.
     void end();
 
     const KeyablePanel& panel() const { return m_panel; }
@@ -59,7 +58,7 @@ private:
     void show(bool animated = true);
     void hide();
     void finishHide();
-    // Whether it can: not where nothing is transparent, nor for who wants it still.
+    // False without transparency, or if the person wants less motion.
     bool fades() const;
     void fade(double to, std::chrono::milliseconds duration, QEasingCurve::Type curve);
     bool isWanted() const;

@@ -1,4 +1,4 @@
-// Takes the pointer for the orb: a click, two of them, or a drag.
+// Handles the pointer on the orb: clicks, double clicks and drags.
 #pragma once
 
 #include <QBasicTimer>
@@ -15,14 +15,14 @@ class OrbHostingView : public QQuickItem {
 public:
     explicit OrbHostingView(QQuickItem* parent = nullptr);
 
-    // A click that no second one follows, and two of them.
+    // `onTap` comes only once no second click can follow.
     std::function<void()> onTap, onDoubleTap;
-    // How far the pointer went since the last time.
+    // How far the pointer has moved since the last call.
     std::function<void(QPointF way)> onDrag;
     std::function<void()> onDragEnded;
     std::function<void(bool inside)> onHover;
 
-    // As a screen reader presses it.
+    // Screen readers call this.
     Q_INVOKABLE void tap() const {
         if (onTap) onTap();
     }
@@ -49,7 +49,7 @@ private:
     }
     void endDrag();
 
-    // On the screen: the window moves along.
+    // In coordinates of the screen, because the window moves along.
     QPointF m_from;
     bool m_isDragging = false;
     int m_clicks = 0;

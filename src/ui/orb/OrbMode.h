@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-// Where the settings keep when it shows, how long it stays, and its place.
+// The settings of the orb: when it shows, how long it stays, and its place.
 namespace OrbSetting {
 inline constexpr auto mode = "orvane.orb.mode", idleSeconds = "orvane.orb.idleSeconds",
                       centre = "orvane.orb.centre";
@@ -15,7 +15,7 @@ enum class OrbMode { always, autoHide, never };
 
 QString rawValue(OrbMode mode);
 OrbMode storedOrbMode(const Settings& settings);
-// How long an orb that hides stays after its last use, in seconds.
+// How many seconds an orb with auto-hide stays after its last use.
 double orbIdleSeconds(const Settings& settings);
 
 } // namespace orvane

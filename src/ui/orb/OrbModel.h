@@ -1,4 +1,4 @@
-// What the orb lets one see of Orvane. Main thread.
+// The state of Orvane that the orb shows. Main thread.
 #pragma once
 
 #include <QObject>
@@ -11,7 +11,7 @@ namespace orvane {
 class OrbModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    // Of the voice that it hears, 0 to 1.
+    // The loudness of the voice that Orvane hears, 0 to 1.
     Q_PROPERTY(float loudness READ loudness WRITE setLoudness NOTIFY changed)
     Q_PROPERTY(bool thinking READ isThinking WRITE setThinking NOTIFY changed)
     Q_PROPERTY(bool speaking READ isSpeaking WRITE setSpeaking NOTIFY changed)

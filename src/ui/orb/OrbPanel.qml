@@ -1,4 +1,4 @@
-// What fills the orb's window.
+// The content of the orb's window.
 import QtQuick
 import Orvane
 

@@ -6,10 +6,10 @@
 namespace orvane {
 
 void OrbRenderer::advance(double seconds, const Signs& signs) {
-    // After a pause it goes on where it was.
+    // After a pause, the movement goes on where it was.
     float step = float(std::min(seconds, 0.1));
     float loudness = std::min(signs.loudness, 1.f);
-    // It rises at once and falls slowly.
+    // The loudness rises at once and falls slowly.
     m_audio += (loudness - m_audio) * (loudness > m_audio ? 0.6f : 0.12f);
     m_thinking += (float(signs.isThinking) - m_thinking) * std::min(3 * step, 1.f);
     bool isLively = m_thinking > 0.01f || m_audio > 0.02f || signs.isSpeaking;
@@ -42,18 +42,18 @@ void OrbRenderer::measure(int side) {
 
 namespace {
 
-// What is the same for all pixels of a picture.
+// Values that all pixels of a picture share.
 struct Moment {
-    // How the ball is turned.
+    // The rotation of the ball.
     float cosine, sine, cosineTilt, sineTilt;
-    // Where the lights are on their ways, in turns.
+    // The positions of the lights on their paths, in turns.
     float first, second, third;
     float bend, light;
-    // What shines in its middle: the voice in cyan, the thoughts in violet.
+    // The light in the middle: cyan for the voice, violet for thinking.
     float voice, thought;
 };
 
-// The sine of so many turns, to a thousandth.
+// The sine of an angle in turns, accurate to a thousandth.
 inline float wave(float turns) {
     float part = turns - float(int(turns + 1024) - 1024) - 0.5f;
     float rough = 16 * part * std::abs(part) - 8 * part;
@@ -90,7 +90,7 @@ inline uint32_t level(float light, float cover) {
     return uint32_t(int(std::min(soft, 1.f) * cover + 0.5f));
 }
 
-// The pixels of a line, each where it lies on the ball.
+// Where the pixels of a line lie on the ball.
 struct Places {
     const float *across, *down, *near, *cover;
 };
@@ -110,7 +110,7 @@ void drawLine(Places places, uint32_t* line, int count, const Moment& moment) {
         float voice = z * z * now.voice, thought = z * z * now.thought;
         float edge = (1 - z) * (1 - z);
         edge *= edge * (0.55f - 0.2f * y);
-        // A window that mirrors in the glass.
+        // The reflection of a window in the glass.
         float shine = std::max((0.72f * z - 0.34f * x - 0.61f * y - 0.935f) * 15, 0.f);
         shine *= shine * 0.45f;
         float shade = 0.85f - 0.35f * y;
@@ -132,7 +132,7 @@ void drawLine(Places places, uint32_t* line, int count, const Moment& moment) {
 
 const QImage& OrbRenderer::draw(int side) {
     if (m_picture.width() != side) measure(side);
-    // Nobody speaks as loudly as a microphone can hear.
+    // Speech is much quieter than the loudest sound that a microphone takes.
     float voice = std::min(m_audio * 9, 1.f);
     float turn = m_clock * 0.22f, tilt = 0.5f + 0.12f * std::sin(m_clock * 0.31f);
     Moment now{.cosine = std::cos(turn),

@@ -1,5 +1,5 @@
-// The picture of the orb: a ball of dark glass in which lights run, brighter while Orvane works and while it hears a voice.
-// The processor draws it, alike with and without a graphics card. Any one thread.
+// Draws the orb: a ball of dark glass with moving lights, which are brighter while Orvane works or hears a voice. The
+// processor draws it, so it looks the same without a graphics card. Any one thread.
 //
 //     renderer.advance(0.03, {.loudness = 0.1f});
 //     painter.drawImage(at, renderer.draw(122));
@@ -13,27 +13,26 @@ namespace orvane {
 
 class OrbRenderer {
 public:
-    // What it lets one see.
+    // What the orb shows of Orvane.
     struct Signs {
-        // Of the person's voice, 0 to 1.
+        // The loudness of the person's voice, 0 to 1.
         float loudness = 0;
         bool isThinking = false;
         bool isSpeaking = false;
-        // A model needs the computer.
+        // A model is computing, so the orb draws fewer pictures.
         bool isModelBusy = false;
         bool reducesMotion = false;
     };
 
-    // The next picture, so many seconds after the last one.
     void advance(double seconds, const Signs& signs);
-    // Until the one after it.
+    // The rate until the next `advance`.
     int framesPerSecond() const { return m_framesPerSecond; }
-    // All pictures from now on are the same, until there is a sign of life.
+    // All pictures are the same until something happens.
     bool isAtRest() const { return m_pace == 0; }
-    // It moves for a while, as when it is first seen.
+    // Makes the orb move for a while, as when it first appears.
     void wake() { m_calm = 0; }
 
-    // So many pixels each way. The picture is good until the next call.
+    // `side` is in pixels. The picture is valid until the next call.
     const QImage& draw(int side);
 
     float clock() const { return m_clock; }
@@ -52,7 +51,7 @@ private:
     int m_framesPerSecond = 30;
 
     QImage m_picture;
-    // Of each pixel: where it lies on the ball, and how much of it the ball covers.
+    // For each pixel: where it lies on the ball, and how much of it the ball covers.
     std::vector<float> m_across, m_down, m_near, m_cover;
 };
 

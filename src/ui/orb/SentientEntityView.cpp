@@ -65,7 +65,7 @@ void SentientEntityView::timerEvent(QTimerEvent*) {
                         .reducesMotion = engine && QmlModule::theme(*engine).reduceMotion()});
     if (m_renderer.isAtRest()) return m_timer.stop();
     if (!m_sinceSeen.isValid() || m_sinceSeen.hasExpired(second)) {
-        // Nothing tells when another window comes before it or goes.
+        // No event tells when another window covers the orb or uncovers it.
         if (!isSeen()) return move(second);
         m_sinceSeen.start();
     }

@@ -1,5 +1,5 @@
-// The orb itself, as large as its place allows. It moves while Orvane does something, goes on for a while and comes to
-// rest; from then on it costs nothing. It draws nothing either while nobody can see it.
+// The orb itself, as large as its place allows. It moves while Orvane does something and for a while afterwards. At rest or
+// out of sight it draws nothing.
 //
 //     SentientEntityView { orb: model; width: 72; height: 72 }        // without a model it is one that has nothing to do
 #pragma once
@@ -23,7 +23,7 @@ public:
 
     OrbModel* orb() const { return m_orb; }
     void setOrb(OrbModel* orb);
-    // Something has happened to it, or it has just come.
+    // Starts the movement: something has happened, or the orb has just appeared.
     Q_INVOKABLE void wake();
 
     void paint(QPainter* painter) override;
@@ -43,7 +43,7 @@ private:
     OrbRenderer m_renderer;
     QBasicTimer m_timer;
     int m_pause = 0;
-    // Since the last picture, and since somebody looked whether it can be seen.
+    // The time since the last picture, and since the last check that the orb is visible.
     QElapsedTimer m_sinceLast, m_sinceSeen;
 };
 

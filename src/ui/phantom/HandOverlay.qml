@@ -1,4 +1,4 @@
-// The small card that shows the person how their hand is seen.
+// The small card that shows how Orvane sees the person's hand.
 import QtQuick
 import Orvane
 

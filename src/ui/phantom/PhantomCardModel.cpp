@@ -23,7 +23,7 @@ void PhantomCardModel::setQuestion(const QString& question) {
 void PhantomCardModel::ask() {
     auto question = m_question.trimmed();
     if (question.isEmpty() || !onAsk) return;
-    // The request's first events may come before this returns.
+    // The first events of the request may come before `onAsk` returns.
     show(Phase::Reading);
     if (onAsk(question)) return;
     show(Phase::Asking);
@@ -54,7 +54,7 @@ void PhantomCardModel::dismiss() {
 void PhantomCardModel::apply(const AgentEvent::Event& event, AppLanguage language) {
     using namespace AgentEvent;
     if (std::holds_alternative<Thinking>(event)) {
-        // What the loop remarks is for developers.
+        // The text of this event is for developers.
         if (m_phase != Phase::Reading) show(Phase::Working, L10n::text(L10n::Key::thinking, language));
     } else if (auto* progress = std::get_if<Progress>(&event)) {
         show(Phase::Working, progress->text);

@@ -1,5 +1,4 @@
-// The card beside a region of the screen: it asks what the person wants to know, and shows what becomes of the question.
-// Main thread.
+// The card beside a region of the screen: it asks for the person's question, and shows how Orvane answers it. Main thread.
 //
 //     card.onAsk = [&](const QString& question) { return kernel.ask(question, region); };
 //     card.begin();
@@ -36,21 +35,21 @@ public:
 
     // False when the question cannot be taken now; it then stays in the field.
     std::function<bool(const QString& question)> onAsk;
-    // The first when all of its text was before the person.
+    // `onRead`: the person has seen all of the text.
     std::function<void(const QUuid&approval)> onRead, onApprove, onDeny;
     std::function<void()> onDismiss;
-    // To the window that decides about what is sent.
+    // Goes to the window in which the person decides about what is sent.
     std::function<void()> onGoToPreview;
 
-    // For another region.
+    // Starts again for another region.
     void begin();
-    // What happens in the request that the question began.
+    // Shows an event of the request that the question began.
     void apply(const AgentEvent::Event& event, AppLanguage language);
 
     Phase phase() const { return m_phase; }
     const QString& text() const { return m_text; }
     const ApprovalItem& approval() const { return m_approval; }
-    // What waits for approval.
+    // Whether the call that waits for approval is dangerous.
     bool isDangerous() const { return m_isDangerous; }
     const QString& question() const { return m_question; }
     void setQuestion(const QString& question);

@@ -101,7 +101,7 @@ FloatingPanel {
                             let asks = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
                             if (!asks) return
                             event.accepted = true
-                            // Belongs to the word that is being composed.
+                            // The key belongs to the word that is being composed.
                             if (inputMethodComposing) Qt.inputMethod.commit(); else panel.card.ask()
                         }
                         Component.onCompleted: forceActiveFocus()
@@ -244,7 +244,7 @@ FloatingPanel {
                     color: OrvaneTheme.textTertiary
                 }
             }
-            // What is dangerous takes a look at the button, and a key that is still held from before approves nothing.
+            // A dangerous call needs a click on the button. A key that is still held from before approves nothing.
             Shortcut {
                 sequences: ["Return", "Enter"]
                 autoRepeat: false

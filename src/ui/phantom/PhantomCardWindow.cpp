@@ -10,7 +10,7 @@ PhantomCardWindow::PhantomCardWindow(QQmlEngine& engine, const Displays& display
           engine, displays, {"phantom/PhantomCardView", {{"card", QVariant::fromValue(&card)}}})) {
     m_window->setTitle("Orvane");
     m_window->onClose = [&card] { card.dismiss(); };
-    // An answer needs more room than the question.
+    // Moves the card when it grows: an answer needs more room than the question.
     QObject::connect(m_window.get(), &QWindow::heightChanged, m_window.get(), [this] { place(); });
 }
 
@@ -25,7 +25,7 @@ QPointF PhantomCardWindow::placeBeside(const QRectF& region, QSizeF card, const 
     double y = region.bottom() + gap;
     if (y + card.height() > screen.bottom() - gap) y = region.top() - gap - card.height();
     double x = region.center().x() - card.width() / 2;
-    // On a screen that is too small, the card's beginning is what counts.
+    // On a screen that is too small, the start of the card stays visible.
     return {std::max(std::min(x, screen.right() - gap - card.width()), screen.left() + gap),
             std::max(std::min(y, screen.bottom() - gap - card.height()), screen.top() + gap)};
 }

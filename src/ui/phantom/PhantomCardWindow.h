@@ -1,4 +1,4 @@
-// The window of the card beside a region of the screen. It stays for the next region. Main thread.
+// The window of the card beside a region of the screen, reused for the next region. Main thread.
 #pragma once
 
 #include "request/TaskOrigin.h"
@@ -11,7 +11,7 @@ class PhantomCardWindow {
 public:
     PhantomCardWindow(QQmlEngine& engine, const Displays& displays, PhantomCardModel& card);
 
-    // Beside the region, with the keyboard, so that the person can type at once.
+    // Shows the card beside the region and gives it the keyboard, so that the person can type at once.
     void present(const PhantomSelection& region);
     void hide() { m_window->hide(); }
     bool isVisible() const { return m_window->isVisible(); }

@@ -27,7 +27,7 @@ static bool isSameHand(const std::optional<PhantomHandFrame>& one,
     });
 }
 
-// Every camera flickers a little, also before an empty chair or a hand at rest.
+// Ignores small differences, because every camera flickers a little.
 static bool looksTheSame(const PhantomSight& one, const PhantomSight& other) {
     if (!isSameHand(one.hand, other.hand) || one.gesture.kind != other.gesture.kind
         || bool(one.picture) != bool(other.picture))
@@ -56,7 +56,7 @@ void PhantomOverlay::clear() {
     update();
 }
 
-// The hand comes and goes softly, by the time that has really passed.
+// Fades the hand in and out by the time that has really passed.
 void PhantomOverlay::fade() {
     constexpr double fadeIn = 0.2, fadeOut = 0.3;
     double passed = m_lastDraw.isValid() ? std::min(double(m_lastDraw.restart()) / 1000, 0.1) : 1.0 / 120;
@@ -64,7 +64,7 @@ void PhantomOverlay::fade() {
     m_fade =
         m_sight.hand ? std::min(m_fade + passed / fadeIn, 1.0) : std::max(m_fade - passed / fadeOut, 0.0);
     if (m_fade <= 0) m_hand.reset();
-    // Without a hand perhaps no picture follows that would draw the next step.
+    // Without a hand, no new picture may come that would draw the next step.
     if (!m_sight.hand && m_fade > 0) QTimer::singleShot(33, this, [this] { update(); });
 }
 
@@ -103,13 +103,13 @@ void PhantomOverlay::paintHand(QPainter& painter, const PhantomHandFrame& hand) 
         if (!hand.isValid(joint)) continue;
         bool isTip = PhantomHandTopology::isFingertip(joint);
         painter.setBrush(isTip ? fingertipColor : jointColor);
-        // On so small a picture the dots would hide the hand at their full size.
+        // Larger dots would hide the hand in such a small picture.
         double radius = isTip ? 3.25 : 1.75;
         painter.drawEllipse(at(joint), radius, radius);
     }
 }
 
-// In the corner: a ring that follows, a dot that presses, a frame that selects, a tick that confirms.
+// The sign in the corner: a ring follows, a dot presses, a frame selects, a tick confirms.
 void PhantomOverlay::paintGesture(QPainter& painter) const {
     auto kind = m_sight.gesture.kind;
     if (kind == Kind::none) return;

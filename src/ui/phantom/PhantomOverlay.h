@@ -1,5 +1,5 @@
-// What the camera sees and how the hand is understood, drawn small: the picture, the joints over it, and a sign of the
-// gesture. Draws nothing while nothing moves.
+// Draws a small view of what the camera sees and how the hand is understood: the picture, the joints over it, and a sign of
+// the gesture. Draws nothing while nothing moves.
 #pragma once
 
 #include "phantom/PhantomSight.h"
@@ -21,7 +21,7 @@ public:
     void look(PhantomSight sight);
     // Forgets the person's picture too.
     void clear();
-    // Learns how long the drawing takes.
+    // Records how long the drawing takes.
     PhantomTelemetry* telemetry = nullptr;
 
     void paint(QPainter* painter) override;
@@ -32,7 +32,7 @@ private:
     void fade();
 
     PhantomSight m_sight;
-    // Still drawn while it fades.
+    // The last hand, which is still drawn while it fades out.
     std::optional<PhantomHandFrame> m_hand;
     double m_fade = 0;
     QElapsedTimer m_lastDraw;

@@ -36,7 +36,7 @@ void PhantomOverlayWindow::hide() {
 
 void PhantomOverlayWindow::setShowsPicture(bool shows) {
     m_showsPicture = shows;
-    // Nobody looks at a hidden one.
+    // A hidden window needs no picture.
     if (m_sight) m_hand.showSight(shows ? PhantomEngine::Wish::handAndPicture : PhantomEngine::Wish::hand);
 }
 

@@ -1,5 +1,4 @@
-// The card with the camera's picture and the hand over it, in a corner of the screen that the person works on. Clicks pass
-// through. Main thread.
+// The camera's picture and the hand over it, in a corner of the person's screen. Clicks pass through. Main thread.
 #pragma once
 
 #include "phantom/PhantomEngine.h"

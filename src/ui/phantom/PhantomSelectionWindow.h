@@ -10,7 +10,7 @@ class PhantomSelectionWindow {
 public:
     PhantomSelectionWindow(QQmlEngine& engine, const Displays& displays);
 
-    // Hidden once the selection is no longer active.
+    // Hides the outline if the selection is not active.
     void show(const PhantomSelection& selection);
     void hide() { m_window.hide(); }
     bool isVisible() const { return m_window.isVisible(); }

@@ -1,4 +1,4 @@
-// A tile in the colour of a question, with its sign.
+// A tile in the colour of a question, with its icon.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// The app through which something goes, and what it is at its corner.
+// The icon of the app that sends, with a sign for the kind of message in its corner.
 import QtQuick
 import Orvane
 

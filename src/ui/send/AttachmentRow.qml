@@ -1,4 +1,4 @@
-// One file that goes out with a letter.
+// One file that is sent along.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -21,7 +21,7 @@ Rectangle {
             id: words
             Layout.fillWidth: true
             spacing: 0
-            // Whole: what it really is may stand at the end of a long name.
+            // Not cut off, because the real type of a file may stand at the end of a long name.
             InkText { Layout.fillWidth: true; text: row.modelData.name; font: OrvaneTheme.title(13); wrapMode: Text.Wrap; elide: Text.ElideNone }
             InkText { Layout.fillWidth: true; visible: text; text: row.modelData.detail; font: OrvaneTheme.body(11); pale: true; elide: Text.ElideMiddle }
         }

@@ -1,4 +1,4 @@
-// The framed field on which a panel shows what it is about. Lies behind its content.
+// The framed background of a panel's main content.
 import QtQuick
 import Orvane
 

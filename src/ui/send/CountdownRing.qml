@@ -1,4 +1,4 @@
-// How many seconds a question still stands. The last ones are orange, then red.
+// The seconds that are left to answer a question. The last ones are orange, then red.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// What a file looks like beside its name, in windows that ask about it.
+// The icon and the details of a file, for windows that ask about it.
 #pragma once
 
 #include "foundation/AppLanguage.h"
@@ -9,7 +9,7 @@
 
 namespace orvane::FileIcon {
 
-// The desktop's icon for such a file; of a file that is not there by the ending of its name.
+// The desktop's icon for the file's type, which is guessed from the name if the file does not exist.
 QIcon icon(const std::optional<QString>& path, const QString& name);
 // "~/Documents · 24 kB"; empty without a path, or when the file is gone.
 QString detail(const std::optional<QString>& path, AppLanguage language);

@@ -1,4 +1,4 @@
-// The face of a button that fills up with its colour: as far as it is filled its words stand out from it.
+// The face of a button that fills up with its colour. Its words have another colour on the filled part.
 import QtQuick
 import Orvane
 
@@ -6,15 +6,15 @@ Item {
     id: face
 
     required property string title
-    // All that it may come to say while it is shown: the face stays as wide as the longest of them.
+    // All titles that the button may show. It is as wide as the longest of them.
     property var titles: [title]
     required property string icon
     required property color accent
-    // In points.
+    // The width of the filled part.
     required property real filled
-    // Of the part that is not filled yet.
+    // The opacity of the part that is not filled.
     required property real strength
-    // Of the words where it is not filled.
+    // The colour of the words where it is not filled.
     required property color ink
     property real padding: 20
 
@@ -55,7 +55,7 @@ Item {
         width: Math.min(face.filled, face.width)
         height: face.height
         clip: true
-        // Round at its end too, and never narrower than it is high.
+        // Also round at its right end, and so never narrower than it is high.
         Rectangle {
             width: Math.max(parent.width, parent.width > 0 ? face.height : 0)
             height: face.height

@@ -1,4 +1,4 @@
-// A finger on the computer's reader confirms too. There only where the reader knows the person.
+// Confirms by the fingerprint reader. Shown only if the reader knows the person.
 import QtQuick
 import Orvane
 
@@ -26,7 +26,7 @@ PressArea {
             opacity: button.waits ? pulse.opacity : 1
             Pulse { id: pulse; target: finger; running: button.waits && finger.visible && !OrvaneTheme.reduceMotion }
         }
-        // The reader has no light of its own everywhere.
+        // Not every reader lights up while it waits.
         Tip { text: Texts.previewTouchReader; shown: button.waits; delay: 0 }
     }
     background: Rectangle {

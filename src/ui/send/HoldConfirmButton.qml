@@ -1,4 +1,4 @@
-// Consent takes a second: the button fills up while it is held down, and a click does nothing.
+// The button must be held down for a second, and fills up meanwhile. A click does not confirm.
 import QtQuick
 import Orvane
 
@@ -16,11 +16,10 @@ PressArea {
     label: title
     implicitWidth: face.implicitWidth
     implicitHeight: 36
-    // To a screen reader, which cannot hold anything, it is an ordinary button.
+    // A screen reader cannot hold a button, so its press confirms at once.
     Accessible.description: isCall ? Texts.previewFallbackCall : Texts.previewFallback
     Accessible.onPressAction: if (preview.ready) preview.confirmHeld(); else clicked()
-    // By the keyboard: the space bar is held. It repeats, and not every release that comes of that can be told from a real one:
-    // only one that no press follows at once lets go.
+    // A held space bar repeats, which gives false releases. Only a release that no press follows at once is real.
     onPressedChanged: {
         if (pressed) {
             letGo.stop()
@@ -48,7 +47,7 @@ PressArea {
             padding: 18
         }
     }
-    // The pointer may leave the button while it holds it.
+    // The pointer may leave the button during the hold.
     MouseArea {
         anchors.fill: parent
         onPressed: button.preview.startHolding()

@@ -1,9 +1,9 @@
-// Plain words on a panel that follows the desktop's scheme.
+// Plain text on a panel that follows the desktop's scheme.
 import QtQuick
 import Orvane
 
 PlainText {
-    // For what matters less.
+    // For less important text.
     property bool pale
 
     color: pale ? OrvaneTheme.paleInk : OrvaneTheme.ink

@@ -1,4 +1,4 @@
-// The same, in full length, for words that somebody may want to mark and copy.
+// Text like InkText, but in full length, and it can be selected and copied.
 import QtQuick
 import Orvane
 

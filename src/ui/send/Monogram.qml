@@ -1,4 +1,4 @@
-// Somebody's initials on a disc, or the figure of a person where there are none.
+// A person's initials on a disc, or an icon if there are none.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// A line with an icon before it: a hint, or what bears on a decision.
+// A line with an icon: a hint, or a fact that matters for a decision.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -23,7 +23,7 @@ RowLayout {
     InkText {
         id: words
         Layout.fillWidth: true
-        // A little too narrow, it would wrap.
+        // Rounded up, because the text would wrap if it were slightly too narrow.
         Layout.preferredWidth: Math.ceil(implicitWidth)
         text: note.text
         font: note.font

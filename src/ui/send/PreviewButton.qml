@@ -1,4 +1,4 @@
-// The buttons below a question. The one that says yes has a colour, and fills up with it while it cannot be pressed yet.
+// A button below a question. The one that confirms has a colour, and fills up with it until it can be pressed.
 import QtQuick
 import Orvane
 
@@ -7,10 +7,10 @@ PressArea {
 
     required property string title
     property var titles: [title]
-    // Of the one that says yes.
+    // The colour of the button that confirms.
     property color accent: "transparent"
     readonly property bool confirms: accent.a > 0
-    // Of the time that must pass before it can be pressed.
+    // How much of the waiting time has passed, up to 1.
     property real progress: 1
 
     label: title
@@ -44,7 +44,7 @@ PressArea {
             accent: !button.confirms ? "transparent"
                 : button.down ? Qt.darker(button.accent, 1.15) : button.hovered && button.enabled ? Qt.lighter(button.accent, 1.08) : button.accent
             ink: button.confirms ? OrvaneTheme.dark ? "white" : OrvaneTheme.readable(button.accent) : OrvaneTheme.ink
-            // Empty when time enough has passed and something else is missing.
+            // Empty if the time has passed but something else is missing.
             filled: !button.confirms || (!button.enabled && button.progress >= 1) ? 0
                 : button.enabled ? width : Math.max(width * button.progress, height)
             strength: 0.4

@@ -54,7 +54,7 @@ QString PreviewStyle::initials(const QString& name) {
     static const QRegularExpression betweenPeople("[,;]"), betweenWords("[ ._+-]");
     auto people = name.split(betweenPeople, Qt::SkipEmptyParts);
     auto first = Text::trimmedSpaces(people.isEmpty() ? name : people.first());
-    // Of an address what stands before the host.
+    // For an address, uses only the part before the host.
     if (auto at = first.indexOf('@'); at >= 0) first.truncate(at);
     QString initials;
     int words = 0;

@@ -1,4 +1,4 @@
-// How each kind of outgoing action looks in the windows that ask about it.
+// The look of each kind of outgoing action in the windows that ask about it.
 #pragma once
 
 #include "foundation/L10n.h"
@@ -9,11 +9,11 @@
 namespace orvane::PreviewStyle {
 
 QColor accent(SendKind kind);
-// An icon of ours.
+// The name of one of our icons.
 QString symbol(SendKind kind);
 L10n::Key titleKey(SendKind kind);
 
-// "AL" for Ann Lee, of several people the first one's; nothing when no word of it begins with a letter.
+// "AL" for Ann Lee; for several people, those of the first. Empty if no word begins with a letter.
 QString initials(const QString& name);
 
 } // namespace orvane::PreviewStyle

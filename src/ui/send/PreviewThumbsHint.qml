@@ -1,4 +1,4 @@
-// The camera sees a thumbs-up: that confirms too.
+// Tells the person that a thumbs-up to the camera confirms too.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -35,7 +35,7 @@ Item {
         }
         InkText {
             Layout.fillWidth: true
-            // The sign is drawn beside it.
+            // The icon replaces the emoji.
             text: hint.text.replace(/ 👍/g, "")
             font: OrvaneTheme.title(13)
             wrapMode: Text.Wrap

@@ -1,4 +1,4 @@
-// What a panel asks, with its sign before it and the time that is left behind it.
+// The title of a panel's question, with a sign on the left and the remaining time on the right.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -1,4 +1,4 @@
-// What may be longer than its place: then it scrolls, with a bar that says so, and can be read to its end without a mouse.
+// Scrolls content that is longer than its place, with a scroll bar and also by keyboard.
 import QtQuick
 import Orvane
 
@@ -8,9 +8,9 @@ Flickable {
     default property alias content: column.data
     property alias spacing: column.spacing
     property real mostHeight: 300
-    // What stands in it, for those who reach it by keyboard and hear where they are.
+    // The name of the content, for screen readers.
     required property string label
-    // Kept free for the bar, also while there is none: words that wrapped anew might then fit, and wrap anew.
+    // Always kept free for the bar, because the text would wrap anew each time the bar comes or goes.
     property real barRoom: 12
     readonly property bool scrolls: contentHeight > height + 0.5
 

@@ -51,14 +51,14 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
     auto names = call.arguments.text("attachments").split('\n', Qt::SkipEmptyParts);
     for (const auto& name : names) {
         auto file = attached.find(name);
-        // Of two files with one name, nobody knows which of them that is.
+        // If two files have the same name, it is unclear which one this is.
         bool isCertain = file != attached.end() && names.count(name) == 1;
         preview.attachments.push_back({name, isCertain ? std::optional(file->second) : std::nullopt});
     }
     return preview;
 }
 
-// A control that deletes, pays or commits is about to be pressed.
+// The preview of pressing a control that deletes, pays or commits.
 Preview pressing(const ToolCall& call) {
     auto label = call.arguments.text("label");
     auto app = call.arguments["app"].stringValue().value_or("");
@@ -132,7 +132,7 @@ void SendPreviewModel::setCameraDark(bool dark) {
 
 // ---- What the view draws
 
-// An address with letters of another alphabet looks like one that the person knows: it is shown as computers write it, too.
+// Letters of another alphabet can imitate a known address, so the host's ASCII form is shown too.
 static QString withPlainAddresses(const QString& recipients) {
     std::vector<QString> shown;
     for (const auto& one : recipients.split(", ")) {
@@ -144,11 +144,11 @@ static QString withPlainAddresses(const QString& recipients) {
     return Text::joined(shown, ", ");
 }
 
-// Nothing in it may look like something else: what a page or an app has written is shown with its hidden characters.
+// Shows hidden characters in texts from pages and apps, so that nothing can look like something else.
 QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
     const auto& shown = *m_preview;
     auto title = shown.actionTitleKey.value_or(PreviewStyle::titleKey(shown.kind));
-    // A title as long as the line leaves the site in sight.
+    // The site comes first, so that a long window title cannot push it out of sight.
     std::vector<QString> places{Text::revealed(shown.site), Text::revealed(shown.app),
                                 Text::revealed(shown.window)};
     std::erase(places, QString());
@@ -270,7 +270,7 @@ void SendPreviewModel::askForFinger() {
 Task<> SendPreviewModel::awaitFinger(std::stop_token stop) {
     auto recognise = onRecognise;
     bool isPerson = co_await recognise(stop);
-    // With the preview for which it was asked, or with all of this.
+    // The wait ends with its preview, or with this model.
     throwIfStopped(stop);
     forgetFinger();
     if (isPerson) confirmHeld();
@@ -290,7 +290,7 @@ void SendPreviewModel::cancel() { answer(onCancel); }
 
 void SendPreviewModel::answer(const std::function<void(const QUuid&)>& how) {
     if (!m_preview || !how) return;
-    // A copy: the answer takes the preview away.
+    // A copy, because the answer removes the preview.
     auto id = m_preview->requestID;
     how(id);
 }

@@ -1,5 +1,5 @@
-// What is about to leave the computer in the person's name, or be deleted or paid, as they see it before they decide.
-// Every answer goes back under the id of the approval that was shown. Main thread.
+// Shows the person what is about to be sent, deleted or paid in their name, before they decide. Every answer carries the id
+// of the approval that was shown. Main thread.
 //
 //     preview.onHoldConfirm = [&](const QUuid& id) { return router.approvePreviewHold(id); };
 //     if (auto shown = SendPreviewModel::preview(waiting)) preview.show(*shown, {.language = AppLanguage::vi});
@@ -26,86 +26,84 @@ class SendPreviewModel : public TimedQuestion {
     QML_ELEMENT
     QML_UNCREATABLE("the application makes it")
 
-    // What the view draws, as `draw` puts it together. The last one stays while its window leaves.
+    // The content for the view, made by `draw`. The last one stays while its window leaves.
     Q_PROPERTY(QVariant preview READ drawn NOTIFY changed)
-    // Of the place on the screen that it is about.
+    // A picture of the place on the screen that the preview is about.
     Q_PROPERTY(QImage picture READ picture WRITE setPicture NOTIFY pictureChanged)
     // A thumbs-up to the camera confirms, and so does holding the button. Without a camera a click does.
     Q_PROPERTY(bool cameraUsable READ isCameraUsable NOTIFY changed)
     Q_PROPERTY(bool cameraDark READ isCameraDark WRITE setCameraDark NOTIFY cameraDarkChanged)
-    // The time to read is over and all of it was read; and how much of that time is over, up to 1.
+    // `ready`: the time to read is over and all of it was read. `readiness`: how much of that time is over, up to 1.
     Q_PROPERTY(bool ready READ isReady NOTIFY readinessChanged)
     Q_PROPERTY(double readiness READ readiness NOTIFY readinessChanged)
     Q_PROPERTY(bool holding READ isHolding NOTIFY holdChanged)
     Q_PROPERTY(double holdProgress READ holdProgress NOTIFY holdChanged)
-    // A finger on the computer's reader confirms as well as the held button; and that is being waited for.
+    // `knowsFinger`: a fingerprint confirms as well as the held button. `awaitsFinger`: the reader waits for it.
     Q_PROPERTY(bool knowsFinger READ knowsFinger WRITE setKnowsFinger NOTIFY fingerChanged)
     Q_PROPERTY(bool awaitsFinger READ awaitsFinger NOTIFY fingerChanged)
 
 public:
     struct Attachment {
         QString name;
-        // Where it lies, when Orvane attached it for this request.
+        // The path, if Orvane attached the file for this request.
         std::optional<QString> path;
         bool operator==(const Attachment&) const = default;
     };
     struct Preview {
-        // Of the approval that it answers.
+        // The id of the approval that the preview answers.
         QUuid requestID;
         SendKind kind = SendKind::message;
-        // Of what is sent, in a sentence.
         QString summary;
-        // Of an action: the control that is pressed.
+        // For an action, the control that is pressed.
         QString recipients;
         std::optional<QString> subject;
-        // The sender, where there are several.
+        // The sender, if there are several to choose from.
         QString from;
         QString body;
         QString app;
         QString window;
-        // Of a web page.
+        // Only for a web page.
         QString site;
         // On the screen, in global points.
         std::optional<QRectF> area;
         std::vector<Attachment> attachments;
         // When the same was sent before: "09:12".
         std::optional<QString> alreadySent;
-        // When its button was pressed and nothing showed that it went.
+        // When its button was pressed without any sign that the message went out.
         std::optional<QString> pressedBefore;
         bool firstTime = false;
         bool airGapSealed = false;
-        // In place of the kind's own.
+        // Replaces the title of the kind.
         std::optional<L10n::Key> actionTitleKey;
         bool operator==(const Preview&) const = default;
     };
     // The full paths of the files that were attached in the request, by name.
     using AttachedFiles = std::map<QString, QString>;
 
-    // Nothing when the call does not say what it sends: then nobody may approve it.
+    // Nothing if the call does not say what it sends: then nobody may approve it.
     static std::optional<Preview> preview(const AgentEvent::AwaitingApproval& waiting,
                                           const AttachedFiles& attached = {});
-    // For those who hear it and do not see it.
+    // The text that is spoken to the person.
     static QString spoken(const Preview& preview, AppLanguage language, bool camera);
 
     explicit SendPreviewModel(Clock& clock) : TimedQuestion(clock) {}
 
-    // All that goes out was before the person.
+    // The person has seen everything that will be sent.
     std::function<void(const QUuid&)> onRead;
-    // Their answer. One that does not count changes nothing: they may try again.
+    // The person's answer. If it does not count, nothing changes, and they may try again.
     std::function<void(const QUuid&)> onSendButton, onHoldConfirm, onCancel;
-    // Waits for a finger, and says whether it is the person's.
+    // Waits for a finger, and returns whether it is the person's.
     std::function<Task<bool>(std::stop_token stop)> onRecognise;
 
     struct Terms {
         AppLanguage language = AppLanguage::en;
         bool cameraUsable = false;
-        // What the person is given to read before a yes counts, and how long it is waited for.
+        // The time to read before a yes counts, and the time limit for the answer.
         Duration deliberation = 1500ms;
         Duration timeout = 120s;
-        // Of the app that sends.
         QIcon appIcon{};
     };
-    // In place of the preview that is shown, if any.
+    // Replaces the preview that is shown, if any.
     void show(Preview preview, Terms terms);
     void clear();
 
@@ -124,14 +122,14 @@ public:
     void setKnowsFinger(bool knows);
     bool awaitsFinger() const { return m_finger.has_value(); }
 
-    // The view has shown it to its end.
+    // The person has seen the preview to its end.
     Q_INVOKABLE void noteRead();
     // The button is held down for 33 steps of 30 ms.
     Q_INVOKABLE void startHolding();
     Q_INVOKABLE void cancelHolding();
-    // For those who cannot hold a button: their screen reader presses it.
+    // Screen readers call this, because they cannot hold a button.
     Q_INVOKABLE void confirmHeld();
-    // Pressed once more, nobody waits any longer.
+    // A second call ends the wait.
     Q_INVOKABLE void askForFinger();
     Q_INVOKABLE void confirm();
     Q_INVOKABLE void cancel();
@@ -165,7 +163,7 @@ private:
     int m_holdSteps = 0;
     Subscription m_hold;
     bool m_knowsFinger = false;
-    // While one is awaited.
+    // Set while a finger is awaited.
     std::optional<Lifetime> m_finger;
 };
 

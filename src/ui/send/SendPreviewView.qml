@@ -1,4 +1,4 @@
-// What is about to go out, whole, and the person's two answers. It never grows beyond the screen: what is long scrolls.
+// Everything that is about to be sent, and the two answers. Long content scrolls, so that the panel fits on the screen.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -34,7 +34,7 @@ FloatingPanel {
     ColumnLayout {
         id: column
 
-        // What everything takes but the letter's own words, and its picture.
+        // The height of everything except the message's own words and the picture.
         readonly property real rest: header.height + footer.height + notes.height + letter.frame + 4 * spacing
         readonly property real pictureHeight: picture.visible ? picture.height + spacing : 0
 
@@ -141,7 +141,7 @@ FloatingPanel {
                             label: Texts.previewTo
                             Layout.fillWidth: true
                             mostHeight: 112
-                            // Each whole: an address that is divided between two lines reads like two.
+                            // Keeps each address on one line, because a divided address looks like two.
                             Flow {
                                 id: everybody
                                 readonly property var names: (panel.shown.recipients || "—").split(", ")
@@ -215,7 +215,7 @@ FloatingPanel {
         }
         ColumnLayout {
             id: picture
-            // The words come first where the screen is small.
+            // On a small screen, the words are more important than the picture.
             visible: !image.empty && panel.room - column.rest - Math.min(words.height, 160) > 190
             Layout.fillWidth: true
             spacing: 6

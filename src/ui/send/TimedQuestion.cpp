@@ -13,7 +13,7 @@ void TimedQuestion::countDown(Duration time, AppLanguage language) {
     tick();
 }
 
-// Once for each whole second that is shown.
+// Runs once for each second that is shown.
 void TimedQuestion::tick() {
     m_ticker.end();
     if (auto rest = left(); rest > Duration(0))

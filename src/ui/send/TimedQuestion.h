@@ -1,5 +1,4 @@
-// A question to the person that does not stay open for ever: how long it still does, as the ring in its corner shows it.
-// It does nothing when the time is over; whoever asks does. Main thread.
+// A question to the person with a time limit. Its owner must end it when the time is over. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -29,7 +28,7 @@ Q_SIGNALS:
 protected:
     explicit TimedQuestion(Clock& clock) : m_clock(clock) {}
 
-    // From now on; in place of the countdown that runs.
+    // Starts a countdown, in place of the one that runs.
     void countDown(Duration time, AppLanguage language);
     void endCountdown() { m_ticker.end(); }
     AppLanguage language() const { return m_language; }

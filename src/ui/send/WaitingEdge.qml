@@ -1,4 +1,4 @@
-// The rim of a panel that waits for the person: its colours run around it. Lies over the whole panel and takes no clicks.
+// The coloured rim of a panel that waits for the person. It lies over the whole panel and takes no clicks.
 import QtQuick
 import Orvane
 

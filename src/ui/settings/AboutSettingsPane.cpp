@@ -66,7 +66,7 @@ Form::Section diagnostics(const State& now, const Words& words) {
 }
 
 std::optional<Form::Question> question(const State& now, const Words& words) {
-    // Nothing but the end comes after a reset.
+    // After a reset, Orvane can only quit.
     if (!now.notErased.empty()) {
         return Form::Question{.key = Key::stQuit,
                               .title = words(Key::stResetIncomplete),
@@ -169,7 +169,7 @@ Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
     changed.send();
 }
 
-// It is written to its end, also when the person has gone on to another pane.
+// The report is written to its end, even if the person goes on to another pane.
 Task<> AboutSettingsPane::save(Report report, std::stop_token life) {
     if (std::exchange(m_now.isExporting, true)) co_return;
     auto saved = co_await report();

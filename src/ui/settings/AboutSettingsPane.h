@@ -1,4 +1,4 @@
-// What is installed here, newer versions of it, reports for those who help, and the way back to the beginning.
+// The installed version, newer ones, reports for those who help, and the reset.
 #pragma once
 
 #include "foundation/LanguageMode.h"
@@ -13,13 +13,13 @@ class AboutSettingsPane : public Pane {
 public:
     struct State {
         QString version;
-        // Its processor and memory.
+        // The processor and the memory.
         QString computer;
         // Whether this Orvane can look for updates at all.
         bool hasUpdates = true;
         bool isChecking = false, isDownloading = false;
         std::optional<UpdateChecker::CheckResult> update;
-        // Where its package lies by now.
+        // The path of the downloaded package.
         QString package;
         bool hasSetup = true;
         // A report is being written.
@@ -27,7 +27,7 @@ public:
         QString exported, exportError;
         bool resetsModels = false;
         bool confirmsReset = false;
-        // From then on until the end.
+        // Stays true until Orvane quits.
         bool isResetting = false;
         // After a reset: what is still there.
         std::vector<QString> notErased;
@@ -40,7 +40,7 @@ public:
         const LanguageMode& language;
         UpdateChecker* updates;
         Report saveDiagnostics, saveProblemReport;
-        // Erases everything; gives the names of what is still there.
+        // Erases everything, and returns the names of what is still there.
         std::function<Task<std::vector<QString>>(bool alsoModels)> reset;
         std::function<void()> onOpenSetup, onQuit;
     };

@@ -74,7 +74,7 @@ std::vector<QString> requests(const std::vector<RequestTrace::Record>& records, 
 }
 
 QString redact(QString text, const QString& home) {
-    // Not the beginning of somebody else's name.
+    // Does not match a longer name that begins the same way.
     if (!home.isEmpty() && home != "/")
         text.replace(QRegularExpression(QRegularExpression::escape(home) + R"((?![^/\s"'\\,;:)]))"), "~");
     static const QRegularExpression others(R"(/home/[^/\s"'\\]+)");

@@ -1,5 +1,5 @@
-// What a pane of the settings shows, as plain data: sections of rows, each with what can be read and pressed in it. Panes
-// write forms, FormView draws them, and a press comes back as an Act.
+// The content of a settings pane as plain data: sections of rows with texts and controls. Panes write forms, FormView draws
+// them, and a press comes back as an Act.
 //
 //     Words words{language};
 //     Form form{.sections = {{.header = words(Key::stListening), .rows = {words.toggle(Key::stMicOn, true)}}}};
@@ -24,10 +24,10 @@ struct Form {
     struct Button {
         Key key;
         QString text;
-        // In place of the text, which is then its tip.
+        // Replaces the text, which then becomes the tip.
         QString icon = {};
         bool prominent = false;
-        // Takes something away for good.
+        // Deletes something for good.
         bool destructive = false;
         bool enabled = true;
         bool operator==(const Button&) const = default;
@@ -43,7 +43,7 @@ struct Form {
             QString text;
             bool operator==(const Option&) const = default;
         };
-        // The id of one of them; nothing is chosen when it is none of theirs.
+        // The id of an option. Nothing is chosen if no option has it.
         QString chosen;
         std::vector<Option> options;
         bool operator==(const Choice&) const = default;
@@ -53,7 +53,7 @@ struct Form {
         QString fromText = {}, toText = {};
         bool operator==(const Slider&) const = default;
     };
-    // Tells every change of the text.
+    // Reports every change of the text.
     struct Field {
         QString text;
         QString placeholder = {};
@@ -63,7 +63,7 @@ struct Form {
         double fraction = 0;
         bool operator==(const Progress&) const = default;
     };
-    // A press anywhere in its row folds out the rows below, or folds them away.
+    // A click anywhere in its row unfolds the rows below, or folds them.
     struct Disclosure {
         bool open = false;
         bool operator==(const Disclosure&) const = default;
@@ -71,18 +71,18 @@ struct Form {
     using Control = std::variant<std::monostate, Toggle, Choice, Slider, Field, Progress, Disclosure>;
 
     struct Row {
-        // Which control it is that the person uses; of several rows alike also which of them.
+        // `key` identifies the control, and `item` tells similar rows apart.
         Key key = Key::settingsTitle;
         QString item = {};
-        // As OrvaneGlyph::matching knows it.
+        // A name for OrvaneGlyph::matching.
         QString icon = {};
         QString title = {};
-        // A word on the title, more important than others when it is strong.
+        // A word beside the title; `strongBadge` makes it stand out.
         QString badge = {};
         bool strongBadge = false;
         // Below the title, smaller.
         QString detail = {};
-        // At the end of the row, to be read.
+        // Plain text at the end of the row.
         QString value = {};
         std::vector<Status> statuses = {};
         Control control = {};
@@ -96,9 +96,9 @@ struct Form {
         QString footer = {};
         bool operator==(const Section&) const = default;
     };
-    // Stands before the form until the person has answered.
+    // Covers the form until the person has answered.
     struct Question {
-        // Of the act when they say yes; a no is the act `stCancel`.
+        // The key of the act for a yes. A no is the act `stCancel`.
         Key key;
         QString title, text, yes, no;
         bool destructive = false;
@@ -110,7 +110,7 @@ struct Form {
     bool operator==(const Form&) const = default;
 };
 
-// What the person did: which control, in which row, and what they set it to.
+// An action of the person: the control, its row, and the new value.
 struct Act {
     L10n::Key key;
     QString item = {};

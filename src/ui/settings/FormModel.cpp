@@ -9,7 +9,7 @@ namespace orvane {
 
 namespace {
 
-// What the view asks of each control.
+// The properties that the view needs of each control.
 struct ControlMap {
     QVariantMap operator()(std::monostate) const { return {{"kind", ""}}; }
     QVariantMap operator()(const Form::Toggle& toggle) const {
@@ -89,7 +89,7 @@ bool FormModel::Entry::isSame(const Entry& other) const {
 std::vector<FormModel::Entry> FormModel::entries(const Form& form) {
     std::vector<Entry> entries;
     for (const auto& section : form.sections) {
-        // An empty one keeps the sections apart.
+        // Even an empty header keeps the sections apart.
         entries.push_back({Entry::Kind::header, section.header});
         for (const auto& row : section.rows) {
             entries.push_back({.kind = Entry::Kind::row,
@@ -104,7 +104,7 @@ std::vector<FormModel::Entry> FormModel::entries(const Form& form) {
 
 void FormModel::setForm(const Form& form) {
     auto next = entries(form);
-    // What came or went lies between what is the same at the beginning and at the end.
+    // Only the rows between the equal ones at the beginning and at the end have changed.
     size_t shorter = std::min(next.size(), m_entries.size()), before = 0, after = 0;
     while (before < shorter && next[before].isSame(m_entries[before])) ++before;
     while (after < shorter - before
@@ -171,7 +171,7 @@ void FormModel::press(int index, int button) {
     tell({.key = pressed.key, .item = row.item});
 }
 
-// After the first click of two, another thing to delete lies under the pointer, or the yes to a question.
+// After the first click of a double click, another delete button or the yes to a question may lie under the pointer.
 bool FormModel::isSecondClick() {
     int interval = QGuiApplication::styleHints()->mouseDoubleClickInterval();
     bool isSecond = m_sinceRemoval.isValid() && m_sinceRemoval.elapsed() < interval;

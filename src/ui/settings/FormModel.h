@@ -1,5 +1,5 @@
-// A form for FormView.qml: one list of headers, rows and footers. A form that takes the place of another changes only the
-// rows that differ, so that nobody loses the field in which they write.
+// A form for FormView.qml, as one list of headers, rows and footers. A new form changes only the rows that differ, so that
+// the person keeps the field in which they type.
 //
 //     model.setForm(pane.form());
 //     model.onAct = [&](const Act& act) { pane.act(act); };
@@ -34,7 +34,7 @@ public:
     int rowCount(const QModelIndex& parent = {}) const override {
         return parent.isValid() ? 0 : int(m_entries.size());
     }
-    // One role, "entry": all about it in one map.
+    // The only role, "entry", holds everything in one map.
     QVariant data(const QModelIndex& index, int role) const override;
     QHash<int, QByteArray> roleNames() const override { return {{Qt::UserRole, "entry"}}; }
 
@@ -51,11 +51,11 @@ private:
         bool isFirst = false, isLast = false;
         bool operator==(const Entry&) const = default;
 
-        // The same place with other contents.
+        // Whether it is the same row, perhaps with other contents.
         bool isSame(const Entry& other) const;
     };
     static std::vector<Entry> entries(const Form& form);
-    // The form may be another one when it returns.
+    // The form may have changed when this returns.
     void tell(Act act) {
         if (onAct) onAct(act);
     }

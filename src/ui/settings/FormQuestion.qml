@@ -1,4 +1,4 @@
-// What a form asks before it goes on. Lies over all of it.
+// The question that a form asks before it goes on. It covers the whole form.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -10,14 +10,14 @@ FocusScope {
     readonly property var question: form.question
     readonly property bool asks: question.title ?? false
 
-    // Who brought it up with the keyboard has that back afterwards.
+    // The item that gets the focus back afterwards.
     property Item before
 
     visible: asks
     onAsksChanged: {
         if (asks) before = Window.activeFocusItem
         const reason = before?.visualFocus ? Qt.TabFocusReason : Qt.OtherFocusReason
-        // What lies behind can have it a little later.
+        // The form behind can take the focus only a little later.
         if (!asks) Qt.callLater(() => before?.forceActiveFocus(reason))
         else if (question.no) no.forceActiveFocus(reason)
         else yes.forceActiveFocus(reason)
@@ -74,7 +74,7 @@ FocusScope {
                     prominent: !dialog.question.destructive
                     destructive: dialog.question.destructive ?? false
                     onClicked: dialog.form.answer(true)
-                    // Not by the second click of the two that brought up the question.
+                    // The second click of a double click must not answer the question that the first one brought up.
                     onDoubleClicked: {}
                 }
             }

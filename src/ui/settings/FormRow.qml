@@ -1,4 +1,4 @@
-// A row of a form: what it is about, then how that stands, and what can be done with it. Rows of a section share one card.
+// A row of a form: its words, then its state, and its controls. The rows of a section share one card.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -9,7 +9,7 @@ Item {
     required property var entry
     readonly property var control: entry.control
     readonly property bool hasWords: entry.title || entry.badge || entry.detail
-    // Wants the width that the words leave.
+    // The control takes all the width that the words leave.
     readonly property bool isWide: control.kind === "field" || control.kind === "progress"
     readonly property bool folds: control.kind === "disclosure"
 
@@ -67,7 +67,7 @@ Item {
                     text: row.entry.title
                     color: OrvaneTheme.ink
                     wrapMode: Text.Wrap
-                    // The control says it.
+                    // The control itself tells screen readers the title.
                     Accessible.ignored: !!row.control.kind && row.control.kind !== "progress"
                 }
                 TextMetrics { id: natural; font: title.font; text: title.text }
@@ -139,7 +139,7 @@ Item {
             Behavior on rotation { Quick {} }
         }
         Repeater {
-            // By their number: one that changes by its press stays the same, with the keyboard.
+            // By their number, so that a button that changes when it is pressed keeps the focus.
             model: row.entry.buttons.length
             Loader {
                 id: button
@@ -147,7 +147,7 @@ Item {
                 readonly property var modelData: row.entry.buttons[index] ?? { text: "", icon: "", prominent: false, destructive: false, enabled: false }
                 sourceComponent: modelData.icon ? iconButton : wordButton
 
-                // A double click presses once: by its second half another row may lie under the pointer.
+                // A double click presses only once, because another row may lie under the pointer by its second click.
                 Component {
                     id: wordButton
                     OrvaneGlassButton {
@@ -167,7 +167,7 @@ Item {
                         Accessible.description: row.entry.title
                         icon.name: button.modelData.icon
                         size: 13
-                        // A pin is in or out.
+                        // Only a pin can be on or off.
                         isOn: button.modelData.icon.startsWith("pin") ? button.modelData.icon === "pin.fill" : undefined
                         color: isOn ? OrvanePalette.amber : OrvaneTheme.paleInk
                         onClicked: row.pressed(button.index)
@@ -176,7 +176,7 @@ Item {
                 }
             }
         }
-        // Rows of buttons alone begin on the left.
+        // In a row without text, the buttons stand on the left.
         Item {
             visible: !row.hasWords && !row.isWide
             Layout.fillWidth: true
@@ -201,8 +201,7 @@ Item {
             label: row.entry.title
             Accessible.description: row.entry.detail
             checked: row.control.on
-            // Whether it really changes, the pane decides: it may ask first. Its answer comes a little later, and another
-            // click may come before it.
+            // The pane decides whether the switch changes. Its answer comes a little later, perhaps after another click.
             onToggled: {
                 row.changed(checked)
                 Qt.callLater(follow)
@@ -244,7 +243,7 @@ Item {
             readonly property string kept: row.control.text
             label: row.entry.title || placeholderText
             placeholderText: row.control.placeholder
-            // What the person writes is kept at once, so this is what came from elsewhere.
+            // The person's typing is stored at once, so a difference comes from elsewhere.
             onKeptChanged: if (text !== kept) text = kept
             onTextEdited: row.changed(text)
         }

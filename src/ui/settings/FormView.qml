@@ -12,12 +12,12 @@ Flickable {
     contentHeight: sections.height + margin
     clip: true
     boundsBehavior: Flickable.StopAtBounds
-    // What lies behind a question is out of reach.
+    // The form cannot be used while a question covers it.
     enabled: !form.question.title
 
     KeyboardInView { list: view }
 
-    // Whoever removes a row by keyboard goes on from where it was.
+    // If the person removes a row by keyboard, the focus goes to the row that takes its place.
     Connections {
         target: view.form
         property int left: -1
@@ -27,7 +27,7 @@ Flickable {
             for (let i = first; i <= last; ++i)
                 if (focused?.visualFocus && holds(rows.itemAt(i), focused)) left = first
         }
-        // Its items go a little later.
+        // The items of the row are deleted a little later.
         function onRowsRemoved() { if (left >= 0) Qt.callLater(goOn) }
         function goOn() {
             rows.itemAt(Math.min(left, rows.count - 1))?.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)

@@ -36,7 +36,7 @@ public:
         const Clock& clock;
         LoginItem& loginItem;
         Signature::Services signature;
-        // The settings of the orb have changed. Without an orb there are none.
+        // The settings of the orb have changed. Without this function they are not shown.
         std::function<void()> onOrbChanged;
     };
     explicit GeneralSettingsPane(Services services);

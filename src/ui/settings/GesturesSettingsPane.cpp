@@ -103,7 +103,7 @@ void GesturesSettingsPane::act(const Act& act) {
         return spawn(request(*wanted, m_services.permissions), "Asking for the camera");
     switch (act.key) {
     case Key::stGesturesToggle:
-        // Whether it may, those decide who do it.
+        // `turn` itself checks whether gestures can be used.
         return controls.turn(act.on());
     case Key::stCamera:
         return settings.set(PhantomCameraSelection::setting, act.text());

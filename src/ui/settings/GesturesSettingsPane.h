@@ -24,20 +24,20 @@ public:
         QString chosenCamera;
         // "steady", "balanced" or "responsive".
         QString feel = "balanced";
-        // As it is stored: "⌥⇧P" or "none". The one in force is empty where there is none.
+        // `shortcut` is the stored one: "⌥⇧P" or "none". `shortcutInForce` is empty if no key works.
         QString shortcut = "⌥⇧P", shortcutInForce;
         bool showsPicture = true, showsWindow = true;
     };
     static Form draw(const State& now, AppLanguage language);
 
-    // What the application does about them.
+    // The application's controls for gestures.
     struct Controls {
-        // The key that turns them on and off; its name is empty where none is free.
+        // The name of the key that turns gestures on and off; empty if no key is free.
         const Observable<QString>* shortcut = nullptr;
         // The hand's window, and the camera's picture in it.
         const Observable<bool>*showsPicture = nullptr, *showsWindow = nullptr;
         std::function<void(bool on)> turn;
-        // The person has chosen a key, perhaps the same once more.
+        // The person has chosen a key, perhaps the same one again.
         std::function<void()> takeShortcut;
         std::function<void(bool shows)> showPicture, showWindow;
     };

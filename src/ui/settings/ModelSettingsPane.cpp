@@ -21,7 +21,7 @@ constexpr double gibibyte = 1 << 30;
 
 QString whole(double value) { return QString::number(std::round(value), 'f', 0); }
 
-// One that is there can fail to load.
+// A model that failed may be on the disk already.
 bool needsDownload(const State& now) {
     const auto& models = now.model.models;
     return models.phase.kind == Kind::notDownloaded
@@ -108,7 +108,7 @@ QString storedName(const QString& id, const Words& words) {
 
 Form::Section storage(const State& now, const Words& words) {
     const auto& models = now.model.models;
-    // In memory, or on its way: what had arrived would be lost, and the download fail at its end.
+    // Deleting a model during its download would lose what has arrived, and the download would fail at its end.
     bool isInUse = models.phase.kind == Kind::ready || models.phase.kind == Kind::loading
                    || (models.phase.kind == Kind::downloading && !models.isDownloadPaused);
     Form::Section section{.header = words(Key::stStorageHeader)};
@@ -119,7 +119,7 @@ Form::Section storage(const State& now, const Words& words) {
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
         remove.enabled = !(isInUse && model.id == models.modelId);
-        // Other programs keep theirs in the same place.
+        // Other programs keep their models in the same folder.
         if (model.isOurs) row.buttons = {remove};
         section.rows.push_back(row);
     }
@@ -171,7 +171,7 @@ Form ModelSettingsPane::form() const {
               .freeSpace = m_freeSpace,
               .isSealed = m_services.kernel.airGap().isSealed(),
               .storage = m_storage};
-    // The one in use may be none of those that fit.
+    // The model in use may not be among the offered ones.
     std::set<QString> known{now.model.models.modelId};
     for (const auto& choice : now.offered) known.insert(choice.id);
     for (const auto& id : known) {
@@ -210,7 +210,7 @@ void ModelSettingsPane::choose(const QString& key, JsonValue value) {
     m_services.settings.set(key, std::move(value));
     m_services.catalogue.clearResolvedAutomatic();
     m_services.models.refreshSelection();
-    // The one before it needs no memory any more.
+    // The previous model needs no memory any more.
     if (!m_services.kernel.isBusy()) spawn(m_services.provider.unload(), "Unloading the model");
 }
 

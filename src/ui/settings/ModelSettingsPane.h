@@ -1,4 +1,4 @@
-// The language model: which one, where it stands, how long it stays in memory, and what lies on the disk.
+// The language model: the choice, its state, how long it stays in memory, and the files on the disk.
 #pragma once
 
 #include "kernel/OrvaneKernel.h"
@@ -14,15 +14,15 @@ public:
         double physicalGiB = 16;
         // Infinite when the computer does not tell.
         double availableGiB = 8;
-        // Those that fit in this computer, and which of them are on the disk.
+        // The models that fit in this computer, and which of them are on the disk.
         std::vector<ModelCatalogue::Choice> offered;
         std::set<QString> downloaded;
         // The person's choice; empty for the automatic one.
         QString chosen;
         bool prefersStrongest = false, prefersLight = false;
-        // Whether they change the automatic choice here.
+        // Whether the preferences change the automatic choice on this computer.
         bool preferencesMatter = true;
-        // What the settings ask for, if that is not the model in use.
+        // The model that the settings ask for, which may not be the one in use.
         QString wanted;
         bool canReopen = true;
         qint64 unloadAfter = 15;
@@ -41,9 +41,9 @@ public:
         const GatedHubDownloader& downloader;
         const ModelStorage& storage;
         InferenceProvider& provider;
-        // Fetches what is missing of the models, and loads them.
+        // Fetches the missing models and loads them.
         std::function<void()> onLoadModels;
-        // Quits, and starts again. False: it cannot start again, and stays.
+        // Quits and starts again. False if that is impossible; Orvane then keeps running.
         std::function<bool()> onReopen;
     };
     explicit ModelSettingsPane(Services services);
@@ -51,7 +51,7 @@ public:
     void act(const Act& act) override;
 
 private:
-    // After a choice.
+    // Stores a choice and applies it.
     void choose(const QString& key, JsonValue value);
     Task<> measure(std::stop_token life);
     Task<> remove(QString model, std::stop_token life);

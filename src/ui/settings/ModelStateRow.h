@@ -1,4 +1,4 @@
-// Where the language model stands, in one row with what can be done about it: here and in the setup.
+// The state of the language model and its buttons, in one row for the settings and the setup.
 #pragma once
 
 #include "models/ModelStatus.h"
@@ -8,14 +8,14 @@ namespace orvane {
 
 struct ModelStateRow {
     ModelStatus::State models;
-    // Why it failed, as the person reads it.
+    // Why the model failed, in words for the person.
     QString failure;
 
     static ModelStateRow of(const ModelStatus& models, AppLanguage language);
     static QString percentage(double fraction);
 
     Form::Row draw(const Words& words, bool canDownload) const;
-    // Carries out what was pressed in it, `load` included; false when that was something else.
+    // Carries out a press in the row, `load` included. False if the act belongs elsewhere.
     static bool act(const Act& act, ModelStatus& models, const std::function<void()>& load);
 };
 

@@ -1,5 +1,5 @@
-// One pane of the settings for as long as the person looks at it: it gathers the state for its form, and carries out what
-// they do there. Panes keep nothing: what lasts is in the settings and in the services. Main thread.
+// One pane of the settings, which lives while the person looks at it: it gathers the state for its form, and carries out
+// what they do there. Lasting data is in the settings and in the services. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -16,18 +16,17 @@ public:
     Pane(const Pane&) = delete;
 
     virtual Form form() const = 0;
-    // The form is asked for again after it.
+    // Afterwards the form is drawn again.
     virtual void act(const Act& act) = 0;
     // The person comes back to Orvane, perhaps from the desktop's own settings, or from installing something.
     virtual void personReturned() { changed.send(); }
 
-    // The form may be another one now.
     Signal<> changed;
 
 protected:
-    // Requested once the pane has gone: its tasks touch it no more then, though what they do goes on.
+    // Stops when the pane is deleted. Its tasks must not touch the pane after that, but finish their work.
     std::stop_token life() const { return m_life.stop(); }
-    // The form follows whatever this watches.
+    // Keeps the subscription as long as the pane lives.
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
     template <class Source>
     void follow(const Source& source) {

@@ -1,5 +1,4 @@
-// One pane with the form that a view draws of it: the form follows the pane, and what the person does comes back to it.
-// Main thread.
+// One pane with its form: the form follows the pane, and what the person does goes back to the pane. Main thread.
 #pragma once
 
 #include "foundation/LanguageMode.h"
@@ -15,19 +14,19 @@ public:
     explicit PaneForm(const LanguageMode& language);
 
     void show(std::unique_ptr<Pane> pane);
-    // The pane ends. Its last form stays, for a view that is on its way out.
+    // Ends the pane. Its last form stays, for a view that is closing.
     void end();
     void act(const Act& act);
 
     FormModel& form() { return m_form; }
-    // Why the last thing that the person did has failed.
+    // Why the person's last action failed.
     const QString& failure() const { return m_failure; }
-    // Both may have changed.
+    // The form and the failure may have changed.
     std::function<void()> onRefreshed;
 
 private:
     void refresh();
-    // Once, however much changes in this turn of the event loop.
+    // Refreshes once, however much changes in this turn of the event loop.
     void refreshSoon();
 
     const LanguageMode& m_language;

@@ -11,7 +11,7 @@ struct Look {
     const char* icon;
     Key title;
     Key why;
-    // What the person can do where the desktop lacks it.
+    // How the person can get a permission that the desktop lacks.
     Key remedy;
 };
 

@@ -1,4 +1,4 @@
-// What Orvane is allowed to do, and what it still lacks for that.
+// The permissions that Orvane has, and those that it still lacks.
 #pragma once
 
 #include "platform/BrowserTabs.h"
@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// The row of one permission, here and in the setup: allowed, to be allowed by its button, or what is missing for it.
+// The row of one permission, for the settings and the setup: granted, with a button to allow it, or with what is missing.
 Form::Row permissionRow(SystemPermission permission, Permissions::Status status, const Words& words);
 // The permission of a row that was pressed.
 std::optional<SystemPermission> permission(const Act& act);
@@ -16,7 +16,7 @@ class PermissionsSettingsPane : public Pane {
 public:
     struct State {
         WorkingPermissions::Statuses permissions;
-        // The person's browser, when its tabs can be seen at all.
+        // The person's browser; empty if its tabs can never be seen.
         QString browser;
         BrowserTabs::Access tabs = BrowserTabs::Access::notDetermined;
         SecretVault::Status vault;
@@ -28,9 +28,9 @@ public:
         Clock& clock;
         SecretVault& vault;
         const LanguageMode& language;
-        // Once the person can talk with Orvane.
+        // Null until the person can talk with Orvane.
         const SpokenRequests* requests = nullptr;
-        // The person allows the vault its keychain.
+        // The person allows the vault to use the keychain.
         std::function<void()> onAllowVault = {};
     };
     explicit PermissionsSettingsPane(Services services);

@@ -183,7 +183,7 @@ void PrivacySettingsPane::act(const Act& act) {
         return m_services.settings.set(MusicSite::setting, act.text());
     case Key::stAutoLearnMemory:
         m_services.settings.set(Conversations::learnsSetting, act.on());
-        // The last conversation may be waiting for its turn.
+        // The last conversation may still be waiting to be learnt from.
         if (!act.on()) m_services.kernel.conversations().cancelLearning();
         return;
     case Key::stConsolidateNow:
@@ -253,7 +253,7 @@ Task<> PrivacySettingsPane::change(Task<bool> work, std::stop_token life) {
     co_await load(life);
 }
 
-// The text stays where it is until it is stored.
+// The text stays in its field until it is stored.
 Task<> PrivacySettingsPane::storeEdit(std::stop_token life) {
     auto edited = m_memories.edited;
     auto text = m_memories.editedText.trimmed();
@@ -269,7 +269,7 @@ Task<> PrivacySettingsPane::learnNow(std::stop_token life) {
     if (std::exchange(m_memories.isLearning, true)) co_return;
     auto& kernel = m_services.kernel;
     co_await kernel.conversations().consolidateNow();
-    // It may have loaded the model.
+    // Learning may have loaded the model.
     kernel.scheduleUnload();
     if (life.stop_requested()) co_return;
     co_await load(life);
@@ -282,9 +282,9 @@ Task<> PrivacySettingsPane::clear(std::stop_token life) {
     auto& conversations = m_services.kernel.conversations();
     auto& memory = m_memory;
     auto spoken = language();
-    // Nothing that is being learnt now comes back afterwards.
+    // Otherwise a memory that is being learnt now would appear after the clearing.
     conversations.cancelLearning();
-    // Its lines go too, and those of a request that still runs.
+    // Also clears the chat, including a request that still runs.
     m_services.onClearThreads();
     QString failure;
     try {

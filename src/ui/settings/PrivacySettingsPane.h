@@ -1,4 +1,4 @@
-// What Orvane may do with the network, and what it remembers about the person: seen, corrected and erased here.
+// The use of the network, and the memories of the person, which can be seen, corrected and erased here.
 #pragma once
 
 #include "kernel/OrvaneKernel.h"
@@ -11,7 +11,7 @@ class PrivacySettingsPane : public Pane {
 public:
     struct Memories {
         bool learns = true;
-        // There is a conversation to learn from; it cannot be done while a request runs.
+        // Learning needs a conversation, and is impossible while a request runs.
         bool hasConversation = false;
         bool isBusy = false;
         bool isLearning = false;
@@ -26,7 +26,7 @@ public:
     };
     struct State {
         NetworkState network = NetworkState::online;
-        // Sealed, Orvane could not fetch them.
+        // A sealed Orvane could not fetch missing models.
         bool hasModels = true;
         QString searchAddress, musicAddress;
         Memories memories;
@@ -47,7 +47,7 @@ public:
     void act(const Act& act) override;
 
 private:
-    // Carries out a change of the memories, then shows what is there.
+    // Changes the memories, then shows them again.
     Task<> change(Task<bool> work, std::stop_token life);
     Task<> storeEdit(std::stop_token life);
     Task<> load(std::stop_token life);
@@ -60,7 +60,7 @@ private:
     const Services m_services;
     MemoryStore& m_memory;
     bool m_hasModels = false;
-    // The rest of it is asked anew for each form.
+    // Everything else is read anew for each form.
     Memories m_memories;
 };
 

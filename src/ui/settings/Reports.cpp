@@ -17,7 +17,6 @@ static Task<std::vector<RequestTrace::Record>> records(RequestTrace& trace) {
     co_return records;
 }
 
-// Writes the file and shows it.
 static Task<Saved> save(QString file, std::function<QByteArray()> content, Apps& apps, AppLanguage language) {
     try {
         Worker worker("report");

@@ -1,4 +1,4 @@
-// The two files that a person saves for those who help them. Each is written to its end, whatever the person does meanwhile.
+// The two files that a person saves for their helpers. Each is written to its end, whatever the person does meanwhile.
 #pragma once
 
 #include "shell/OrvaneCore.h"
@@ -7,23 +7,23 @@ namespace orvane::Reports {
 
 struct Services {
     OrvaneCore& core;
-    // The one in force, empty without one.
+    // The key in use, empty without one.
     QString gestureShortcut;
-    // How the camera and the hand before it did; empty while no picture was seen.
+    // A report on the camera and the hand; empty until the camera has delivered a picture.
     std::function<QString()> handReport;
-    // Where to save a file of that name; nothing when the person changed their mind.
+    // Asks where to save a file with this name. Returns nothing if the person cancels.
     std::function<Task<std::optional<QString>>(QString name)> askWhereToSave;
 };
 struct Saved {
-    // Empty when none was wanted.
+    // Empty if the person cancelled.
     QString file;
     // Why it could not be written.
     QString failure;
 };
 
-// The computer, the settings, what is missing and the last requests, as a text among the downloads.
+// Saves a text in the downloads folder: the computer, the settings, what is missing, and the last requests.
 Task<Saved> saveDiagnostics(Services services);
-// That with all that is known of past requests, and the log of what Orvane did.
+// Saves an archive with the same text, the records of all past requests, and the activity log.
 Task<Saved> saveProblemReport(Services services);
 
 } // namespace orvane::Reports

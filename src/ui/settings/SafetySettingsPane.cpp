@@ -14,7 +14,7 @@ namespace orvane {
 using Key = L10n::Key;
 using Tone = Form::Tone;
 
-// Why the log could not be read or written: the exception that is being handled.
+// Puts the exception that is being handled into words: why the log could not be read or written.
 static QString failure(AppLanguage language) {
     try {
         throw;
@@ -105,7 +105,7 @@ Form SafetySettingsPane::draw(const State& now, AppLanguage language) {
 
 SafetySettingsPane::SafetySettingsPane(Services services) : m_services(std::move(services)) {
     follow(m_services.settings);
-    // With the keyring comes the key of the log.
+    // The vault holds the key of the log.
     watch(m_services.vault.observe([this](const SecretVault::Status& now) {
         if (now.state == SecretVault::State::open) spawn(check(life()), "Checking the activity log");
         changed.send();
@@ -128,7 +128,7 @@ void SafetySettingsPane::act(const Act& act) {
     case Key::stTypeWithoutAsking:
         return m_services.settings.set(autoApprove, act.on());
     case Key::stDeveloperTools:
-        // On only once the person has read what that means.
+        // Turned on only after the person has confirmed the warning.
         m_now.confirmsDeveloperTools = act.on();
         if (!act.on()) m_services.settings.set(developerTools, false);
         return;
@@ -156,7 +156,7 @@ Task<> SafetySettingsPane::check(std::stop_token life) {
     auto spoken = language();
     LogState log{.kind = LogState::Kind::checked};
     log.held = co_await ledger->heldCount();
-    // With the pane, the kernel and its ledger may have gone.
+    // If the pane has gone, the kernel and its ledger may have gone too.
     if (life.stop_requested()) co_return;
     try {
         auto found = co_await ledger->verify();

@@ -1,4 +1,4 @@
-// What Orvane may do without asking, and the log of all that it did.
+// The actions that need no approval, and the log of everything that Orvane did.
 #pragma once
 
 #include "kernel/OrvaneKernel.h"
@@ -13,9 +13,9 @@ public:
         Kind kind = Kind::checking;
         qint64 entries = 0;
         std::optional<quint64> brokenAt;
-        // A chain of before, whose key was lost, has been changed since.
+        // An older log, whose key was lost, has been changed since.
         bool earlierChanged = false;
-        // Those that wait for the key.
+        // The entries that wait for the key.
         qint64 held = 0;
         // Why it failed.
         QString message;
@@ -26,7 +26,7 @@ public:
         bool typesWithoutAsking = false;
         bool hasDeveloperTools = false;
         bool confirmsDeveloperTools = false;
-        // Otherwise there is no log.
+        // False if there is no log.
         bool hasLedger = true;
         SecretVault::StorageBackend vault = SecretVault::StorageBackend::keychain;
         bool movesVault = false;
@@ -43,7 +43,7 @@ public:
         SecretVault& vault;
         Apps& apps;
         Clock& clock;
-        // Where to save a file of that name; nothing when the person changed their mind.
+        // Asks where to save a file with this name. Returns nothing if the person cancels.
         std::function<Task<std::optional<QString>>(QString name)> askWhereToSave;
     };
     explicit SafetySettingsPane(Services services);
@@ -57,7 +57,7 @@ private:
     AppLanguage language() const { return m_services.kernel.languageMode().language(); }
 
     const Services m_services;
-    // The settings and the vault are asked anew for each form.
+    // The settings and the vault are read anew for each form.
     State m_now;
 };
 

@@ -18,7 +18,7 @@ void reveal(const QString& file, Apps& apps) {
     auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call));
     auto folder = QUrl::fromLocalFile(QFileInfo(file).path());
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, folder, &apps] {
-        // A file manager that cannot choose a file still shows its folder.
+        // If the file manager cannot select a file, this opens its folder.
         if (answer->isError()) spawn(apps.open(folder), "Showing a folder");
         answer->deleteLater();
     });

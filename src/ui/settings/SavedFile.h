@@ -8,7 +8,7 @@ namespace orvane::SavedFile {
 
 // "2026-03-05T14-07-09Z": the time as a part of a name.
 QString stamp(const Clock& clock);
-// Shows the file in the file manager, chosen among the others.
+// Shows the file in the file manager and selects it.
 void reveal(const QString& file, Apps& apps);
 
 } // namespace orvane::SavedFile

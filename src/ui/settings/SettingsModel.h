@@ -1,5 +1,4 @@
-// The settings as their window shows them: the list of panes, and the form of the one that the person looks at. A pane
-// lives while it is shown.
+// The settings as their window shows them: the list of panes, and the form of the current one.
 #pragma once
 
 #include "ui/settings/PaneForm.h"
@@ -13,19 +12,19 @@ class SettingsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("")
-    // Of each: "title", "glyph" and "tint".
+    // Each has "title", "glyph" and "tint".
     Q_PROPERTY(QVariantList panes READ panes NOTIFY changed)
     Q_PROPERTY(int current READ current NOTIFY changed)
     Q_PROPERTY(QString title READ title NOTIFY changed)
     Q_PROPERTY(QString version READ version CONSTANT)
     Q_PROPERTY(orvane::FormModel* form READ form CONSTANT)
-    // Why the last thing that the person did has failed.
+    // Why the person's last action failed.
     Q_PROPERTY(QString failure READ failure NOTIFY changed)
 
 public:
     SettingsModel(SettingsServices services, SettingsPane pane);
 
-    // The panes whose services there are.
+    // The panes whose services exist.
     static std::vector<SettingsPane> available(const SettingsServices& services);
 
     void show(SettingsPane pane);

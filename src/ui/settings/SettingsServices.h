@@ -1,5 +1,4 @@
-// What the panes of the settings stand on. Where a function is missing, so is the control that would need it: no switch is
-// without effect.
+// The services of the settings panes. If a function is missing, its control is hidden, so no switch is without effect.
 #pragma once
 
 #include "shell/KernelClient.h"
@@ -14,25 +13,25 @@ namespace orvane {
 struct SettingsServices {
     OrvaneCore& core;
     KernelClient& client;
-    // Both once the person can talk with Orvane.
+    // Both are null until the person can talk with Orvane.
     SpokenReplies* replies = nullptr;
     SpokenRequests* requests = nullptr;
     std::optional<GesturesSettingsPane::Controls> gestures = {};
-    // How the camera and the hand before it did, for reports; empty while no picture was seen.
+    // A report on the camera and the hand; empty until the camera has delivered a picture.
     std::function<QString()> handReport = {};
     UpdateChecker* updates = nullptr;
 
-    // Where to save a file of that name; nothing when the person changed their mind.
+    // Asks where to save a file with this name. Returns nothing if the person cancels.
     std::function<Task<std::optional<QString>>(QString name)> askWhereToSave = {};
     std::function<void()> onQuit = {};
-    // Quits, and starts again. False: it cannot start again, and stays.
+    // Quits and starts again. False if that is impossible; Orvane then keeps running.
     std::function<bool()> onReopen = {};
     std::function<void()> onOpenSetup = {};
     // The settings of the orb have changed.
     std::function<void()> onOrbChanged = {};
-    // Fetches what is missing of the models, and loads them.
+    // Fetches the missing models and loads them.
     std::function<void()> onLoadModels = {};
-    // The person allows the vault its keychain.
+    // The person allows the vault to use the keychain.
     std::function<void()> onAllowVault = {};
 };
 

@@ -2,7 +2,7 @@
 
 namespace orvane {
 
-// Where it stood last: x, y, width and height.
+// The window's last x, y, width and height.
 static constexpr auto frame = "orvane.settings.frame";
 
 void SettingsWindow::show(SettingsPane pane) {
@@ -29,14 +29,14 @@ void SettingsWindow::close() {
     if (!m_window) return;
     auto now = m_window->geometry();
     m_services.core.settings.set(frame, JsonArray{now.x(), now.y(), now.width(), now.height()});
-    // The view first: it still shows the model.
+    // The window goes first, because its view still uses the model.
     m_window.reset();
     m_model.reset();
     if (onActive) onActive(false);
 }
 
 void SettingsWindow::place() {
-    // Where everything is drawn larger, a small screen has less room.
+    // With a large scaling, a small screen has less room.
     auto room = m_window->room();
     m_window->setMinimumSize(QSize(780, 540).boundedTo(room));
     m_window->resize(QSize(840, 640).boundedTo(room));
@@ -46,7 +46,7 @@ void SettingsWindow::place() {
     if (!numbers || numbers->size() != 4) return;
     auto number = [&](size_t i) { return int((*numbers)[i].intValue().value_or(0)); };
     QRect wanted(number(0), number(1), number(2), number(3));
-    // Not on a screen that has gone since.
+    // Skips a place on a screen that has gone.
     for (const auto& display : m_services.core.computer.displays.all()) {
         if (display.visible.contains(wanted)) m_window->setGeometry(wanted);
     }

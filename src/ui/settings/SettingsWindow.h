@@ -1,4 +1,4 @@
-// The window of the settings. There is one at most: who asks again brings it to the front.
+// The window of the settings. There is at most one: asking again brings it to the front.
 #pragma once
 
 #include "ui/settings/SettingsModel.h"
@@ -11,13 +11,13 @@ public:
     SettingsWindow(QQmlEngine& engine, SettingsServices services)
         : m_engine(engine), m_services(std::move(services)) {}
 
-    // What comes later, such as the voice, is put in here; the window knows it when it opens the next time.
+    // Services that come later, such as the voice, are added here. The window uses them when it opens the next time.
     SettingsServices& services() { return m_services; }
 
-    // The person turns to it, or away from it.
+    // The window has become active or inactive.
     std::function<void(bool isActive)> onActive;
 
-    // General stands for no pane in particular: the one that the person looks at stays.
+    // General stands for no particular pane, so an open window keeps its own.
     void show(SettingsPane pane = SettingsPane::general);
     void close();
 

@@ -1,4 +1,4 @@
-// What emails are signed with, in a few rows: here and in the setup.
+// The signature of emails, in a few rows for the settings and the setup.
 #pragma once
 
 #include "base/Observable.h"
@@ -14,14 +14,14 @@ namespace orvane {
 
 struct Signature {
     QString name, phone;
-    // The person wanted it from their contacts, which hold nothing about them.
+    // The person wanted to use their contacts, which have no card about them.
     bool isUnknown = false;
 
     struct Services {
         Settings& settings;
         Permissions& permissions;
         const PeopleBook& people;
-        // Requested once these go: looking into the contacts goes on when the person has left the rows.
+        // Stops with the core, because the search in the contacts goes on after the person has left the rows.
         std::stop_token life;
         std::shared_ptr<Observable<bool>> isUnknown = std::make_shared<Observable<bool>>(false);
     };
@@ -29,7 +29,7 @@ struct Signature {
     static Signature stored(const Services& services);
 
     Form::Section draw(const Words& words) const;
-    // Carries out what was done in it; false when that was something else.
+    // Carries out what was done in its rows. False if the act belongs elsewhere.
     static bool act(const Act& act, const Services& services);
 };
 

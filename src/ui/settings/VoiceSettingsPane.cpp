@@ -12,7 +12,7 @@ namespace {
 using State = VoiceSettingsPane::State;
 
 Form::Section speaking(const State& now, const Words& words) {
-    // From the plainest on.
+    // From the plainest to the best.
     constexpr Key qualities[] = {Key::stVoiceBasic, Key::stVoiceEnhanced, Key::stVoicePremium};
     Form::Choice voices{.chosen = now.voice};
     for (const auto& voice : now.voices) {
@@ -162,7 +162,7 @@ void VoiceSettingsPane::act(const Act& act) {
         return settings.remove(AudioCaptureService::unsupportedSetting);
     case Key::stHearing:
         settings.set(SpeechEngine::modelSetting, act.text());
-        // Until another one is there, the one before it works on.
+        // The previous model works until the new one is downloaded.
         m_services.speech.switchModel(act.text());
         return m_services.models.refreshSpeechStatus();
     case Key::stModelDownload:

@@ -21,16 +21,16 @@ public:
         bool isMicOn = true;
         bool hearsNothing = false;
         bool onlyWhileHeld = false;
-        // As people read it; empty when every one is taken.
+        // The key's name for people; empty if every key is taken.
         QString talkKey;
         bool processesVoice = true;
         bool cannotProcess = false;
 
         QString speechModel;
         bool isSpeechModelThere = true;
-        // Why it could not be fetched.
+        // Why the speech model could not be fetched.
         QString speechFailure;
-        // While it is being fetched.
+        // Set while the speech model is being fetched.
         std::optional<double> progress;
         bool isSealed = false;
     };
@@ -46,7 +46,7 @@ public:
         Observable<bool>& isMuted;
         SpokenReplies& replies;
         SpokenRequests& requests;
-        // Fetches what is missing of the models, and loads them.
+        // Fetches the missing models and loads them.
         std::function<void()> onLoadModels;
     };
     explicit VoiceSettingsPane(Services services);

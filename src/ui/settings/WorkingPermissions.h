@@ -1,5 +1,5 @@
-// What Orvane may do, as far as it works: where no camera or microphone is plugged in, none is allowed. Whatever the person installs,
-// starts or plugs in meanwhile shows within a second. Main thread.
+// The permissions as far as they work: that of a camera or microphone counts as missing if none is plugged in. Changes show
+// within a second. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -13,14 +13,14 @@ public:
 
     WorkingPermissions(Platform computer, Clock& clock);
 
-    // A microphone that is wanted and does not record counts as missing too. Known once somebody listens.
+    // From then on, a microphone that fails to record counts as missing too.
     void follow(const SpokenRequests& requests);
 
     const Observable<Statuses>& statuses() const { return m_statuses; }
     bool isGranted(SystemPermission permission) const {
         return m_statuses.get().at(permission) == Permissions::Status::granted;
     }
-    // Where the desktop asks the person, it asks now.
+    // Lets the desktop ask the person, if it can.
     void ask(SystemPermission permission) {
         spawn(request(permission, m_life.stop()), "Asking for a permission");
     }

@@ -1,11 +1,11 @@
-// What the person could ask now, and the keys to know.
+// The last page: examples of requests, and the keys to know.
 import QtQuick
 import Orvane
 
 SetupPage {
     id: page
 
-    // Of each: "keys" and "text".
+    // Each has "keys" and "text".
     required property var shortcuts
 
     spacing: 10

@@ -1,4 +1,4 @@
-// An icon and what it stands for.
+// An icon with a text.
 import QtQuick
 import Orvane
 

@@ -1,4 +1,4 @@
-// Which language Orvane and the person speak with each other.
+// The page on which the person chooses the language.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

@@ -1,4 +1,4 @@
-// How loud it is before the microphone, in ten bars.
+// Shows the loudness at the microphone in ten bars.
 import QtQuick
 import Orvane
 

@@ -16,7 +16,7 @@ namespace {
 using State = ModelStep::State;
 
 constexpr double gibibyte = 1 << 30;
-// Left free on the disk.
+// The gigabytes that must stay free on the disk.
 constexpr double spare = 2;
 
 bool isBusy(const State& now) { return now.models.isOperationActive || now.models.isDownloading(); }
@@ -32,7 +32,7 @@ Form::Status languageModelStatus(const State& now, const Words& words) {
     case Kind::loading:
         return {words(Key::stModelLoading), Tone::attention};
     case Kind::failed:
-        // What is on the disk may not load.
+        // The model is on the disk but failed to load.
         if (now.missingGigabytes <= 0) return {words(Key::stModelDownloaded), Tone::attention};
         return {words(Key::stModelNotDownloaded), Tone::bad};
     default:
@@ -60,7 +60,7 @@ Form::Section models(const State& now, const Words& words) {
     section.rows.push_back({.icon = "waveform",
                             .title = words(Key::suSpeechModelsTitle),
                             .statuses = {speechStatus(models, words)}});
-    // One for all that is fetched.
+    // One progress bar for all downloads.
     if (models.isDownloading())
         section.rows.push_back({.detail = IslandController::progress(models, words.language)->detail,
                                 .control = Form::Progress{models.fraction()}});
@@ -68,7 +68,7 @@ Form::Section models(const State& now, const Words& words) {
     return section;
 }
 
-// What the person can do about it; nothing when all is there.
+// The row with the next step; nothing if all models are there.
 std::optional<Form::Row> action(const State& now, const Words& words) {
     const auto& models = now.models;
     if (isBusy(now)) {
@@ -87,7 +87,7 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
                     || models.phase.kind == Kind::failed;
     if (!isNeeded) return {};
 
-    // All is on the disk, so the model does not load.
+    // Everything is on the disk, so the model has failed to load.
     if (now.missingGigabytes <= 0) return ModelStateRow{models, now.failure}.draw(words, true);
 
     double room = now.missingGigabytes + spare;
@@ -127,7 +127,7 @@ ModelStep::ModelStep(OrvaneCore& core, std::function<void()> load) : m_core(core
     spawn(measure(life()), "Measuring the free space");
 }
 
-// Again and again: the person may be making room.
+// Measures repeatedly, because the person may be making room.
 Task<> ModelStep::measure(std::stop_token life) {
     auto look = [storage = m_core.storage] { return storage.freeSpace(); };
     auto& clock = m_core.clock;

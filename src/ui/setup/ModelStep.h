@@ -1,5 +1,5 @@
-// The models that Orvane needs: how much there is to download, whether that can begin, and how far it is. The download goes
-// on when the person does.
+// The models that Orvane needs: the size of the download, whether it can begin, and its progress. The download continues
+// when the person goes on to another page.
 #pragma once
 
 #include "shell/OrvaneCore.h"
@@ -11,7 +11,7 @@ class ModelStep : public Pane {
 public:
     struct State {
         ModelStatus::State models;
-        // Why something could not be fetched, as the person reads it.
+        // Why a download failed, in words for the person.
         QString failure;
         double physicalGiB = 16;
         // Still to be fetched.

@@ -1,4 +1,4 @@
-// What Orvane may use: the two permissions that it cannot do without, and the others folded away.
+// The permissions: the two that Orvane cannot do without, and the others folded away.
 #pragma once
 
 #include "ui/settings/Pane.h"

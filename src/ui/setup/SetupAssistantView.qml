@@ -1,4 +1,4 @@
-// The setup: how far the person is, the page for that, and the way on and back.
+// The setup: the progress, the current page, and the buttons to go on and back.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -8,9 +8,9 @@ FocusScope {
 
     // A SetupModel.
     required property var setup
-    // Of the orb on the screen, once there is one.
+    // The model of the orb on the screen, if there is one.
     property var orb: null
-    // Of the screen; the window tells it.
+    // The height of the screen, set by the window.
     property real mostHeight: 720
 
     implicitWidth: 740
@@ -67,7 +67,7 @@ FocusScope {
                 required property int index
                 readonly property int away: Math.sign(index - view.setup.step)
 
-                // One that leaves fades to the side where it lies.
+                // The old page stays loaded while it fades out to its side.
                 active: !away || opacity > 0
                 enabled: !away
                 opacity: away ? 0 : 1
@@ -75,7 +75,7 @@ FocusScope {
                 width: pages.width
                 height: pages.height
                 sourceComponent: modelData
-                // Whoever comes to a page with fields can write at once.
+                // Puts the focus into the first field, so that the person can type at once.
                 onLoaded: if (modelData === you) Qt.callLater(() => item.nextItemInFocusChain().forceActiveFocus())
                 Behavior on opacity { Quick {} }
                 Behavior on x { Quick {} }

@@ -7,6 +7,6 @@ OrvaneGlassButton {
     rightPadding: 18
     topPadding: 8
     bottomPadding: 9
-    // A double click turns one page.
+    // A double click turns only one page.
     onDoubleClicked: {}
 }

@@ -18,7 +18,7 @@ static Step keptStep(const Settings& settings) {
     return number >= int(Step::language) && number <= int(Step::done) ? Step(number) : Step::language;
 }
 
-// Something can be used that could not before.
+// Whether a permission has been granted since.
 static bool isMore(const WorkingPermissions::Statuses& now, const WorkingPermissions::Statuses& before) {
     return std::ranges::any_of(now, [&](const auto& entry) {
         return entry.second == Permissions::Status::granted && before.at(entry.first) != entry.second;
@@ -84,7 +84,7 @@ void SetupModel::go(SetupStep step) {
     m_core.settings.set(stepSetting, qint64(step));
     enter();
     if (step >= Step::tryIt && onNeedsRuntime) onNeedsRuntime();
-    // The keyboard stays where it was: nothing else tells that the page is another.
+    // The focus stays where it was, so screen readers would not notice the new page.
     AccessibilityAnnouncer::announce(L10n::text(title(step), m_language.language()),
                                      AccessibilityAnnouncer::Priority::high);
     Q_EMIT changed();
@@ -129,7 +129,7 @@ QVariantList SetupModel::shortcuts() const {
             list.push_back(QVariantMap{{"keys", keys}, {"text", L10n::text(text, m_language.language())}});
     };
     if (m_keys) add(KeyNames::of(m_keys->chat.get()), Key::suShortcutChat);
-    // A second start opens the chat of the first. Some desktops bring a key to nobody else.
+    // Some desktops let no program take a key. The command `orvane` then opens the chat.
     if (m_keys && !m_keys->chat.get()) add("orvane", Key::suShortcutCommand);
     if (m_keys) add(KeyNames::of(m_keys->talk.get()), Key::suShortcutTalk);
     add("Esc", Key::suShortcutStop);

@@ -1,5 +1,5 @@
-// The setup as its window shows it: which page the person is at, and what that page needs. The page is kept, so that a
-// setup which was interrupted goes on there. Nothing holds the person up: every page can be left as it is. Main thread.
+// The setup as its window shows it: the current page, and what that page needs. The page is stored, so that an interrupted
+// setup goes on there. Every page can be left unfinished. Main thread.
 #pragma once
 
 #include "ui/settings/PaneForm.h"
@@ -21,35 +21,35 @@ class SetupModel : public QObject {
     Q_PROPERTY(orvane::FormModel* you READ you CONSTANT)
     Q_PROPERTY(orvane::FormModel* model READ model CONSTANT)
     Q_PROPERTY(orvane::TryOut* tryOut READ tryOut CONSTANT)
-    // Of each: "keys" and "text".
+    // Each has "keys" and "text".
     Q_PROPERTY(QVariantList shortcuts READ shortcuts NOTIFY changed)
 
 public:
-    // Begins at the page that is kept, where none is given.
+    // Begins at the stored page unless one is given.
     explicit SetupModel(OrvaneCore& core, std::optional<SetupStep> step = {});
-    // The person was at one of its pages, and has not reached its end.
+    // The setup was begun and not finished.
     static bool isBegun(const Settings& settings);
 
-    // The last pages need what the person works with: the voice, the camera, the keys. Called each time one is shown.
+    // Called for each of the last pages. They need the runtime for the voice, the camera and the keys.
     std::function<void()> onNeedsRuntime;
-    // The person may just have allowed something elsewhere, and has the setup before them again.
+    // The person may have just granted a permission elsewhere, so the setup comes to the front.
     std::function<void()> onRefocus;
     std::function<void()> onFinish;
-    // Fetches what is missing of the models, and loads them.
+    // Fetches the missing models and loads them.
     std::function<void()> onLoadModels;
 
     SetupStep step() const { return m_step; }
     void go(SetupStep step);
     // Finishes after the last page.
     Q_INVOKABLE void next();
-    // Nothing happens on the first one.
+    // Does nothing on the first page.
     Q_INVOKABLE void back();
 
     struct Keys {
         const Observable<std::optional<QKeyCombination>>&chat, &talk;
         const Observable<QString>& gestures;
     };
-    // Those in force, once they are known.
+    // Sets the keys in use, once they are known.
     void setKeys(Keys keys);
 
     int stepNumber() const { return int(m_step); }

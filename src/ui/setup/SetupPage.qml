@@ -1,4 +1,4 @@
-// A page of the setup that draws its own content, one thing below the other. It scrolls where there is no room for all.
+// A page of the setup with a column of content, which scrolls if there is not enough room.
 import QtQuick
 import Orvane
 
@@ -11,7 +11,7 @@ Flickable {
     contentHeight: column.height
     boundsBehavior: Flickable.StopAtBounds
     clip: true
-    // Most pages have nothing that the keyboard could go to.
+    // Most pages contain nothing else that can take the focus.
     activeFocusOnTab: contentHeight > height + 0.5
     Keys.onUpPressed: scroll(-40)
     Keys.onDownPressed: scroll(40)

@@ -1,4 +1,4 @@
-// The pages of the setup, in their order. Where the person is in it is kept as a number.
+// The pages of the setup, in their order. The settings keep the current one as a number.
 #pragma once
 
 namespace orvane {

@@ -1,4 +1,4 @@
-// What a page of the setup is about.
+// The title and the subtitle of a page of the setup.
 import QtQuick
 import Orvane
 

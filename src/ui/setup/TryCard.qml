@@ -1,4 +1,4 @@
-// One thing that the person can try: what it is on the left, how it goes on the right, and below them a tip.
+// Something that the person can try: its name on the left, its state on the right, and a tip below.
 import QtQuick
 import QtQuick.Layouts
 import Orvane

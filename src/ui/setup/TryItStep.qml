@@ -1,4 +1,4 @@
-// Whether Orvane hears its name and sees a thumb, and what else a hand can do.
+// Tests whether Orvane hears its name and sees a thumb, and shows the other gestures.
 import QtQuick
 import Orvane
 

@@ -1,5 +1,4 @@
-// The page on which the person tries their voice and their thumb. What has worked once stays so until the setup closes.
-// Main thread.
+// The page to try the voice and the thumb. A test that worked once stays so until the setup closes. Main thread.
 #pragma once
 
 #include "shell/OrvaneCore.h"
@@ -15,9 +14,9 @@ class TryOut : public QObject {
     QML_UNCREATABLE("")
     Q_PROPERTY(Voice voice READ voice NOTIFY changed)
     Q_PROPERTY(Thumb thumb READ thumb NOTIFY changed)
-    // Of the microphone, from 0 to 1.
+    // The loudness at the microphone, from 0 to 1.
     Q_PROPERTY(double level READ level NOTIFY levelChanged)
-    // Of the speech models on their way.
+    // The progress of the speech models' download.
     Q_PROPERTY(double progress READ progress NOTIFY changed)
 
 public:
@@ -29,16 +28,16 @@ public:
     TryOut(OrvaneCore& core, WorkingPermissions& permissions);
     ~TryOut() override { setShown(false); }
 
-    // Who listens, once somebody does. Must outlive this.
+    // Call this once Orvane can listen. `requests` must outlive this object.
     void listenWith(SpokenRequests& requests);
-    // The person is at this page, or no longer.
+    // Whether the person is at this page.
     void setShown(bool shown);
 
-    // The camera is needed for it, or no longer.
+    // Tells whether the test needs the camera.
     std::function<void(bool needed)> onCameraTest;
     Q_INVOKABLE void startCameraTest();
     Q_INVOKABLE void stopCameraTest();
-    // What the camera sees meanwhile.
+    // Call these with what the camera sees during the test.
     void setHandSeen(bool seen);
     void seeThumb();
 

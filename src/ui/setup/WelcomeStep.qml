@@ -1,4 +1,4 @@
-// Who Orvane is, and what it promises.
+// Introduces Orvane and its promises.
 import QtQuick
 import QtQuick.Layouts
 import Orvane
@@ -6,7 +6,7 @@ import Orvane
 SetupPage {
     id: page
 
-    // An OrbModel; null where nothing happens yet that it could show.
+    // An OrbModel; null as long as there is nothing to show.
     required property var orb
 
     SentientEntityView {

@@ -1,4 +1,4 @@
-// Who the person is, for the emails that Orvane writes for them.
+// The person's details for the emails that Orvane writes for them.
 #pragma once
 
 #include "foundation/LanguageMode.h"

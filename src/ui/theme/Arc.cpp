@@ -6,7 +6,7 @@ namespace orvane {
 
 void Arc::paint(QPainter* painter) {
     constexpr double stroke = 2.5;
-    // Angles count in sixteenths of a degree, against the clock.
+    // Angles count in sixteenths of a degree, counterclockwise.
     constexpr int turn = 360 * 16;
     QRectF ring = boundingRect().adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
     painter->setRenderHint(QPainter::Antialiasing);

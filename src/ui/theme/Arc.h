@@ -9,7 +9,7 @@ namespace orvane {
 class Arc : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
-    // Of the whole circle, up to 1.
+    // The part of the whole circle, up to 1.
     Q_PROPERTY(double fraction MEMBER m_fraction NOTIFY changed)
     Q_PROPERTY(QColor color MEMBER m_color NOTIFY changed)
     Q_PROPERTY(QColor track MEMBER m_track NOTIFY changed)

@@ -1,4 +1,4 @@
-// Three bars that say that music plays. They rest after 12 seconds: the music goes on, the eye may not.
+// Three bars that show that music plays. They stop after 12 seconds, so that they do not distract.
 import QtQuick
 import Orvane
 

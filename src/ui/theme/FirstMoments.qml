@@ -1,5 +1,5 @@
-// Lies over something that has just come, and takes the clicks that were meant for what stood there before: the second
-// of a double click, or one on its way while a card changed.
+// Lies over something new, and takes clicks that were meant for what was there before: the second one of a double click, or
+// one that came while a card changed.
 import QtQuick
 
 MouseArea {

@@ -1,14 +1,13 @@
-// The plain glass behind a control: a breath of its colour under a hairline. Lies behind what it is for.
+// The plain glass behind a control: a faint tint with a hairline.
 import QtQuick
 import Orvane
 
 Rectangle {
-    // White where nothing else is asked for.
     property color tint: "white"
     // Answers the pointer: 0 at rest, up to 1 while pressed.
     property real lit: 0
 
-    // A capsule unless told otherwise.
+    // A capsule by default.
     radius: Math.min(width, height) / 2
     color: OrvaneTheme.faded(tint, 0.1 + 0.08 * lit)
     border.width: 0.5

@@ -14,7 +14,7 @@ class GlassTile : public QQuickPaintedItem {
     Q_PROPERTY(QList<QColor> fill MEMBER m_fill NOTIFY changed)
     Q_PROPERTY(QList<QColor> border MEMBER m_border NOTIFY changed)
     Q_PROPERTY(double borderWidth MEMBER m_borderWidth NOTIFY changed)
-    // What the glass lies on.
+    // The colour behind the glass.
     Q_PROPERTY(QColor backing MEMBER m_backing NOTIFY changed)
 
 public:

@@ -8,7 +8,7 @@ PressArea {
     property real size: 11
     property int weight: Font.DemiBold
     property color color: OrvaneTheme.textSecondary
-    // Stands on glass of its own, where nothing around it holds it.
+    // Has glass of its own, if nothing around it has.
     property bool onGlass
 
     tipped: true

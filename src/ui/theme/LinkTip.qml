@@ -1,10 +1,10 @@
-// Where a link leads, whatever its words say: a page that the model has read may have had a hand in them.
+// Shows where a link really leads. A page that the model has read may have influenced the link's words.
 import QtQuick
 import Orvane
 
 Tip {
     required property string link
-    // The pointer, in the text that holds the link.
+    // The position of the pointer in the text that holds the link.
     required property point at
 
     text: link

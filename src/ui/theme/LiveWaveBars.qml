@@ -5,7 +5,7 @@ import Orvane
 Item {
     id: bars
 
-    // Of the microphone; from 1/18 on the bars swing fully.
+    // The loudness at the microphone; from 1/18 on the bars swing fully.
     required property real level
     required property color color
 

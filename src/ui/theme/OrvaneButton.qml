@@ -1,4 +1,4 @@
-// The button of the cards: quiet glass, or filled with its colour when it is the one to press.
+// The button of the cards: plain glass, or filled with its colour if it is the main one.
 import QtQuick
 import Orvane
 
@@ -6,13 +6,13 @@ PressArea {
     id: button
 
     required property string title
-    // All that it may come to say while it is shown: it stays as wide as the longest of them.
+    // All titles that the button may show. It is as wide as the longest of them.
     property var titles: [title]
     property color tint: OrvaneTheme.textPrimary
     property bool prominent
     property bool iconOnly
 
-    // It says what is missing, and that must be read.
+    // The button then says what is missing, so its text must stay readable.
     readonly property bool waits: prominent && !enabled
 
     label: title

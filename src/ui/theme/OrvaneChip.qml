@@ -31,7 +31,7 @@ Item {
         }
         PlainText {
             id: label
-            // Narrower than its words when the chip is.
+            // Cuts the text if the chip is too narrow.
             width: Math.min(implicitWidth, chip.width - 14 - (chip.icon ? 16 : 0))
             text: chip.text
             font: OrvaneTheme.caption(10.5)

@@ -1,4 +1,4 @@
-// One line of text to write in.
+// A text field with one line.
 import QtQuick
 import QtQuick.Templates as T
 import Orvane

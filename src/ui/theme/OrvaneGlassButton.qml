@@ -7,7 +7,7 @@ PressArea {
 
     required property string title
     property bool prominent
-    // Takes something away for good.
+    // The button deletes something for good.
     property bool destructive
     property bool dark: OrvaneTheme.dark
 

@@ -1,4 +1,4 @@
-// What lies behind the settings and the setup: a calm surface with a faint light in two corners.
+// The background of the settings and the setup: a calm surface with a faint light in two corners.
 #pragma once
 
 #include <QtQuick/QQuickPaintedItem>

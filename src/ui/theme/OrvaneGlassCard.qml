@@ -3,7 +3,7 @@ import QtQuick
 import Orvane
 
 Rectangle {
-    // The emphasised or chosen one.
+    // Whether the card is emphasised or chosen.
     property bool highlighted
     property color tint: OrvanePalette.gold
     property bool dark: OrvaneTheme.dark

@@ -35,7 +35,7 @@ void draw(QPainter& painter, const QString& name, QSizeF area, double stroke,
     painter.save();
     painter.scale(scale, scale);
     if (renderer.elementExists("cut")) {
-        // A mark inside a filled shape is cut out of it, and a stroke across it keeps its distance.
+        // Cuts a mark out of a filled shape, and leaves a gap around a stroke that crosses it.
         auto part = [&](const QString& id, QPainter::CompositionMode mode) {
             if (!renderer.elementExists(id)) return;
             painter.setCompositionMode(mode);

@@ -1,5 +1,5 @@
-// One of our icons, in one colour. They share a grid and a stroke; the stroke grows thinner more slowly than
-// the icon, so that small ones stay clear. Decoration: whoever shows it gives the name for screen readers.
+// One of our icons, in one colour. All share a grid and a stroke, which shrinks more slowly than the icon, so that small
+// icons stay clear. Decoration: the item around it has the name for screen readers.
 //
 //     OrvaneIcon { name: "arrow.up"; size: 12; weight: Font.Bold; color: OrvaneTheme.textSecondary }
 #pragma once
@@ -15,11 +15,11 @@ class OrvaneIcon : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QString name MEMBER m_name WRITE setName NOTIFY changed)
-    // Of the text that it stands beside.
+    // The font size of the text beside the icon.
     Q_PROPERTY(double size MEMBER m_size WRITE setSize NOTIFY changed)
     Q_PROPERTY(int weight MEMBER m_weight WRITE setWeight NOTIFY changed)
     Q_PROPERTY(QColor color MEMBER m_color WRITE setColor NOTIFY changed)
-    // Towards the lower right corner, where it is another.
+    // The colour towards the lower right corner, if it differs.
     Q_PROPERTY(QColor secondColor MEMBER m_secondColor NOTIFY changed)
 
 public:
@@ -33,7 +33,7 @@ public:
     void paint(QPainter* painter) override;
 
     static bool exists(const QString& name);
-    // Orvane's own sign for the desktop, in colours that show on dark and on light panels.
+    // Orvane's own icon for the desktop, which shows on dark and on light panels.
     static QIcon mark();
 
 Q_SIGNALS:

@@ -1,4 +1,4 @@
-// One of several, from a list that opens on a press.
+// Chooses one of several options from a list that opens on a press.
 import QtQuick
 import QtQuick.Templates as T
 import Orvane
@@ -14,7 +14,7 @@ T.ComboBox {
     hoverEnabled: true
     opacity: enabled ? 1 : 0.45
     Accessible.name: label
-    // What is chosen, and what the arrows come to in the open list: that no reader finds out by itself.
+    // The chosen option, or the highlighted one in the open list. Screen readers do not find it by themselves.
     Accessible.description: popup.visible && highlightedIndex >= 0 ? textAt(highlightedIndex) : displayText
 
     contentItem: PlainText {
@@ -75,7 +75,7 @@ T.ComboBox {
         }
     }
     popup: T.Popup {
-        // Over the field, and as wide as its longest option.
+        // Below the field, and as wide as the longest option.
         width: Math.max(control.width, longest.width + 56)
         x: control.width - width
         y: control.height + 4

@@ -1,4 +1,4 @@
-// On or off, in the desktop's scheme. Whoever shows it writes what it is for beside it.
+// A switch in the desktop's scheme. The text beside it says what it is for.
 import QtQuick
 import QtQuick.Templates as T
 import Orvane
@@ -14,7 +14,7 @@ T.Switch {
     hoverEnabled: true
     opacity: enabled ? 1 : 0.45
     Accessible.name: label
-    // A screen reader would move it, and tell nobody.
+    // By default, a screen reader moves the switch without sending `toggled`.
     Accessible.onPressAction: turn()
     Accessible.onToggleAction: turn()
     function turn() {

@@ -20,8 +20,7 @@ QColor OrvaneTheme::network(NetworkState state) {
     return success;
 }
 
-// Fonts take whole pixels or fractions of a typographic point; the screen says how many of these make a
-// pixel.
+// Font sizes are whole pixels or fractions of a typographic point, so this converts pixels to points.
 static void setSize(QFont& font, double size) {
     QScreen* screen = QGuiApplication::primaryScreen();
     font.setPointSizeF(size * 72 / (screen ? screen->logicalDotsPerInchY() : 96));

@@ -36,7 +36,7 @@ class OrvaneTheme : public QObject {
     Q_PROPERTY(QColor music MEMBER music CONSTANT)
     Q_PROPERTY(bool reduceMotion READ reduceMotion WRITE setReduceMotion NOTIFY changed)
     Q_PROPERTY(bool dark READ isDark WRITE setDark NOTIFY changed)
-    // The words of windows that follow the desktop's scheme, and those of them that matter less.
+    // The text colours of windows that follow the desktop's scheme: normal, and less important.
     Q_PROPERTY(QColor ink READ ink NOTIFY changed)
     Q_PROPERTY(QColor paleInk READ paleInk NOTIFY changed)
 
@@ -67,14 +67,14 @@ public:
         return font(size, QFont::DemiBold, tracking);
     }
     Q_INVOKABLE static QFont mono(double size);
-    // Of the longest text, for what keeps its place whatever it says.
+    // The width of the longest text, for an item whose size must not change with its text.
     Q_INVOKABLE static double widest(const QStringList& texts, const QFont& font);
     Q_INVOKABLE static QColor faded(QColor color, double opacity) {
         color.setAlphaF(color.alphaF() * opacity);
         return color;
     }
 
-    // A colour of ours as one can write with it on such a window.
+    // Makes one of our colours readable as text on such a window.
     Q_INVOKABLE QColor readable(const QColor& color) const {
         return m_dark ? color.lighter(135) : color.darker(170);
     }

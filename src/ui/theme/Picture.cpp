@@ -14,7 +14,7 @@ void Picture::setImage(const QVariant& image) {
 
 void Picture::setIcon(const QVariant& icon) {
     m_icon = icon.value<QIcon>();
-    // There are icons of which the desktop knows no more than the name.
+    // For some icons, the desktop knows only the name and has no picture.
     if (m_icon.pixmap(32, 32).isNull()) m_icon = {};
     update();
     Q_EMIT changed();
@@ -23,7 +23,7 @@ void Picture::setIcon(const QVariant& icon) {
 void Picture::paint(QPainter* painter) {
     double scale = window() ? window()->effectiveDevicePixelRatio() : 1;
     if (m_image.isNull()) {
-        // As many pixels as the screen has there: an icon that paints itself takes the points for them.
+        // Asks for the exact number of pixels, because an icon that paints itself takes points for pixels.
         auto face = m_icon.pixmap((size() * scale).toSize(), 1);
         QRectF place(QPointF(), QSizeF(face.size()) / scale);
         place.moveCenter(boundingRect().center());
@@ -34,7 +34,7 @@ void Picture::paint(QPainter* painter) {
     place.moveCenter(boundingRect().center());
     place.adjust(0.5, 0.5, -0.5, -0.5);
     painter->setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    // Made smaller by half and more, a picture loses every other line otherwise.
+    // Scales smoothly first: a picture that shrinks by half or more would lose lines otherwise.
     auto pixels = place.size() * scale;
     QPainterPath shape;
     shape.addRoundedRect(place, m_radius, m_radius);

@@ -1,5 +1,4 @@
-// A picture that the program has in hand, or an icon of the desktop, as large as its place allows. Decoration: whoever
-// shows it gives the name for screen readers.
+// An image or an icon of the desktop. Decoration: the item around it has the name for screen readers.
 //
 //     Picture { image: preview.picture; radius: 12 }
 #pragma once
@@ -16,10 +15,10 @@ class Picture : public QQuickPaintedItem {
     QML_ELEMENT
     // A QImage, or nothing.
     Q_PROPERTY(QVariant image READ image WRITE setImage NOTIFY changed)
-    // A QIcon, for where there is no image. The desktop may have none for what is wanted.
+    // A QIcon, used if there is no image. The desktop may not have the wanted icon.
     Q_PROPERTY(QVariant icon READ icon WRITE setIcon NOTIFY changed)
     Q_PROPERTY(bool empty READ isEmpty NOTIFY changed)
-    // Of an image, which has a thin line around it.
+    // The corner radius of an image, which also has a thin line around it.
     Q_PROPERTY(double radius MEMBER m_radius NOTIFY changed)
 
 public:

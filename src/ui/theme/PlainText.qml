@@ -1,4 +1,4 @@
-// Words as they are: never markup, cut with an ellipsis where there is no room.
+// Text without markup, cut with an ellipsis if there is no room.
 import QtQuick
 import Orvane
 

@@ -1,5 +1,4 @@
-// What every button is made of: pointer, keyboard, tip and name for screen readers in one place. Looks like
-// nothing by itself.
+// The base of every button: pointer, keyboard, tip and name for screen readers. It draws nothing itself.
 import QtQuick
 import QtQuick.Templates as T
 import Orvane
@@ -7,9 +6,9 @@ import Orvane
 T.AbstractButton {
     id: button
 
-    // Shown as a tip and read to those who cannot see the button.
+    // Shown as a tip, and read out by screen readers.
     required property string label
-    // For controls that answer the pointer with light.
+    // How strongly the control lights up under the pointer.
     readonly property real lit: !enabled ? 0 : down ? 1 : hovered ? 0.5 : 0
 
     hoverEnabled: true
@@ -17,12 +16,12 @@ T.AbstractButton {
     Accessible.role: Accessible.Button
     Accessible.name: label
     Accessible.onPressAction: button.clicked()
-    // Of one that can be on or off, for screen readers too. Whether it changes, its owner decides.
+    // The state of a button that can be on or off. A press does not change it; its owner does.
     property var isOn
     checkable: isOn !== undefined
     checked: isOn ?? false
     onToggled: checked = Qt.binding(() => isOn ?? false)
-    // Changes what is shown and no more: Space presses it, and Return is for the button that confirms it all.
+    // Only Space presses an option, because Return belongs to the button that confirms everything.
     property bool isOption: false
     Keys.onReturnPressed: event => confirm(event)
     Keys.onEnterPressed: event => confirm(event)
@@ -30,14 +29,14 @@ T.AbstractButton {
         event.accepted = !isOption
         if (!isOption && !event.isAutoRepeat) clicked()
     }
-    // A key that is held repeats, and each time would let go of the button and press it again.
+    // A held key repeats, and each repeat would release the button and press it again.
     Keys.onSpacePressed: event => event.accepted = event.isAutoRepeat
     Keys.onReleased: event => event.accepted = event.isAutoRepeat
 
     implicitWidth: contentItem ? Math.ceil(contentItem.implicitWidth) + leftPadding + rightPadding : 0
     implicitHeight: contentItem ? Math.ceil(contentItem.implicitHeight) + topPadding + bottomPadding : 0
 
-    // Only where the label is not to be read on the button itself, and not to those who have just pressed it.
+    // Shows a tip if the label cannot be read on the button itself, but not right after a press.
     property bool tipped: false
     property bool known: false
     onPressed: known = true
@@ -48,7 +47,7 @@ T.AbstractButton {
         sourceComponent: Item { Tip { text: button.label; shown: true } }
     }
 
-    // Only for those who move by keyboard. Around the button, or within a row that fills its list: that would cut it off.
+    // The frame of the keyboard's focus. It lies around a button, but inside a row, because the list would cut it off.
     property bool isRow: false
     Rectangle {
         visible: button.visualFocus

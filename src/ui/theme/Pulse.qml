@@ -1,4 +1,4 @@
-// Makes an icon breathe while somebody is waited for.
+// Makes an icon pulse while Orvane waits for the person.
 import QtQuick
 import Orvane
 

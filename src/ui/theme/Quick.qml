@@ -1,4 +1,4 @@
-// The short movement: colours, fades, small answers to the pointer.
+// The short animation for colours, fades and reactions to the pointer.
 import QtQuick
 import Orvane
 

@@ -1,20 +1,20 @@
-// Whether the person had all of a text before them, also where it scrolls. It counts once the text stands still: while it is
-// laid out it may seem to end early.
+// Whether the person has seen all of a text, even if it scrolls. This counts once the text stands still, because it may
+// seem to end early while it is being laid out.
 import QtQuick
 
 QtObject {
     id: reading
 
-    // Where it scrolls.
+    // The area in which the text scrolls.
     required property Flickable place
     property bool done
 
-    // Another text stands there now.
+    // Call this when the text has changed.
     function again() {
         done = false
         settling.restart()
     }
-    // A page further, for those who press a button and do not scroll.
+    // Scrolls one page further, for a person who presses a button instead of scrolling.
     function readOn() {
         place.contentY = Math.max(0, Math.min(place.contentY + place.height - 20, place.contentHeight - place.height))
         settling.restart()

@@ -1,4 +1,4 @@
-// Beside a page that does not fit: where one is in it.
+// Shows the position in a page that does not fit.
 import QtQuick
 import Orvane
 

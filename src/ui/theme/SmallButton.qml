@@ -1,4 +1,4 @@
-// A word on glass, for a choice within a line.
+// A small text button within a line.
 import QtQuick
 import Orvane
 

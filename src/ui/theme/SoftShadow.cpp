@@ -49,7 +49,7 @@ QSGNode* SoftShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
     }
     double corner = std::ceil((m_radius + 2 * m_blur) * scale) / scale;
     QRectF bounds = boundingRect().adjusted(-m_blur, -m_blur, m_blur, m_blur);
-    // Where there is no room for whole corners they share what there is.
+    // Without room for whole corners, each gets half.
     double wide = std::min(corner, bounds.width() / 2), high = std::min(corner, bounds.height() / 2);
     node->setBounds(bounds);
     node->setDevicePixelRatio(scale);

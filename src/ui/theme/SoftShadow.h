@@ -1,5 +1,5 @@
-// A soft shadow under a rounded rectangle: one small picture for each look, stretched between its corners. Lies
-// in the same parent as what casts it, and below it.
+// A soft shadow under a rounded rectangle: one small picture, stretched between its corners. Put it into the same parent as
+// the rectangle, and below that.
 #pragma once
 
 #include <QColor>
@@ -11,7 +11,7 @@ class SoftShadow : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(double radius MEMBER m_radius NOTIFY changed)
-    // How far it reaches beyond what casts it.
+    // How far the shadow reaches beyond its rectangle.
     Q_PROPERTY(double blur MEMBER m_blur NOTIFY changed)
     Q_PROPERTY(QColor color MEMBER m_color NOTIFY changed)
 

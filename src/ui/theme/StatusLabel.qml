@@ -1,4 +1,4 @@
-// How something stands, in a word or two behind a coloured dot.
+// A status in a word or two, behind a coloured dot.
 import QtQuick
 import Orvane
 

@@ -1,5 +1,4 @@
-// Every text of Orvane by its key, in the current language: `Texts.copy`. A change of language changes what
-// is on the screen at once.
+// Every text of Orvane by its key, in the current language: `Texts.copy`. A new language shows at once.
 #pragma once
 
 #include "foundation/AppLanguage.h"

@@ -29,7 +29,7 @@ public:
 protected:
     void timerEvent(QTimerEvent*) override {
         double time = now();
-        // A tick can end other tickers.
+        // A copy, because a tick can end other tickers.
         for (Ticker* ticker : std::vector(m_tickers)) {
             if (std::find(m_tickers.begin(), m_tickers.end(), ticker) != m_tickers.end()) ticker->tick(time);
         }

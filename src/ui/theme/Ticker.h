@@ -1,5 +1,5 @@
-// The time for what moves without end: the glow, the rings, the waves. All tickers share one beat of at most
-// 30 a second, so that one redraw serves them all and their phases agree. Nothing beats while none runs.
+// The clock for endless animations: the glow, the rings, the waves. All tickers share one beat of at most 30 a second, so
+// that one redraw serves them all and their phases agree. The beat stops when no ticker runs.
 //
 //     Ticker { id: ticker; running: root.visible && !OrvaneTheme.reduceMotion }
 //     rotation: ticker.time / 0.9 % 1 * 360

@@ -1,4 +1,4 @@
-// The name of a control, after the pointer has rested on it for a moment.
+// Shows the name of a control after the pointer has rested on it for a moment.
 import QtQuick
 import QtQuick.Templates as T
 import Orvane
@@ -11,9 +11,9 @@ T.ToolTip {
     visible: shown && text
     delay: 600
     x: parent ? Math.round((parent.width - width) / 2) : 0
-    // Below the controls at the top, above all others: a card ends soon below its last row.
+    // Below controls at the top, and above all others, because a card ends right below its last row.
     y: !parent ? 0 : parent.mapToItem(null, 0, 0).y < 60 ? parent.height + 6 : -height - 6
-    // Stays on the card, beyond which some desktops show nothing.
+    // Keeps the tip on the card, because some desktops show nothing beyond it.
     leftMargin: 36
     rightMargin: 36
     leftPadding: 8

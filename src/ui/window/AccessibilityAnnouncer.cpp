@@ -10,7 +10,7 @@ namespace orvane {
 void AccessibilityAnnouncer::announce(const QString& message, Priority priority) {
     QString text = message.trimmed();
     if (text.isEmpty() || !QAccessible::isActive()) return;
-    // Qt has no event for it yet: the signal goes out beside its own, on its connection to the screen readers.
+    // Qt has no such event yet, so the signal goes out on Qt's own connection to the screen readers.
     auto signal = QDBusMessage::createSignal("/org/a11y/atspi/accessible/root", "org.a11y.atspi.Event.Object",
                                              "Announcement");
     // 1 is polite, 2 interrupts what is being read.

@@ -1,4 +1,4 @@
-// Has a screen reader say something that appears without being focused.
+// Lets a screen reader read something out that appears without the focus.
 #pragma once
 
 #include <QString>

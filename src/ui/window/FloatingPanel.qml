@@ -1,5 +1,5 @@
-// The view of a floating panel: the glass, the corners and the shadow that all of them share. It is as large as its
-// content and can be dragged by what is empty, where its window lets it.
+// The view of a floating panel: the common glass, corners and shadow. It is as large as its content, and can be dragged by
+// its background if its window allows that.
 //
 //     FloatingPanel { ColumnLayout { width: 336; … } }
 import QtQuick
@@ -15,12 +15,12 @@ Item {
     // Between the edge of the glass and the content.
     property real inset: 22
     property bool dark: OrvaneTheme.dark
-    // These three its window sets. The desktop blurs what lies behind, so that more of it may show through.
+    // The window sets these three properties. If the desktop blurs what lies behind, the glass can be more transparent.
     property bool blursBehind
     property bool movable
-    // Of the screen that it stands on.
+    // The height of the screen.
     property real mostHeight: 720
-    // What the content may take of it.
+    // The largest height of the content.
     readonly property real room: mostHeight - 2 * (margin + inset)
 
     implicitWidth: inside.width + 2 * (margin + inset)
@@ -41,7 +41,7 @@ Item {
 
         DragHandler {
             target: null
-            // Not from under a button or a list.
+            // Never takes a drag away from a button or a list.
             grabPermissions: PointerHandler.ApprovesTakeOverByAnything
             enabled: panel.movable
             onActiveChanged: if (active) panel.Window.window.startSystemMove()

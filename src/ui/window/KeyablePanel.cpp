@@ -30,7 +30,7 @@ KeyablePanel::KeyablePanel(QQmlEngine& engine, const Displays& displays, const V
     setFlags(Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::Window | Qt::NoDropShadowWindowHint
              | Qt::WindowDoesNotAcceptFocus);
     setColor(Qt::transparent);
-    // Being shown is no reason to take the keyboard.
+    // The window must not take the keyboard when it appears.
     setProperty("_q_showWithoutActivating", true);
     QSurfaceFormat format = requestedFormat();
     format.setAlphaBufferSize(8);
@@ -46,7 +46,7 @@ std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, co
     panel->view().setProperty("blursBehind", blursBehind());
     panel->view().setProperty("movable", movable == Movable::yes);
     auto fill = [panel = panel.get()] {
-        // Of a FloatingPanel.
+        // These are properties of a FloatingPanel.
         double margin = panel->view().property("margin").toDouble();
         panel->setSolidArea(QRectF({}, panel->size()).adjusted(margin, margin, -margin, -margin),
                             panel->view().property("corner").toDouble());
@@ -54,7 +54,7 @@ std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, co
     for (auto changed : {&QWindow::widthChanged, &QWindow::heightChanged})
         connect(panel.get(), changed, panel.get(), fill);
     fill();
-    // Not every window manager fetches what stood on a screen that has gone.
+    // Not every window manager brings windows back from a screen that has gone.
     panel->m_screens = displays.changed.connect([panel = panel.get(), &displays] {
         if (panel->isVisible() && !displayAt(displays.all(), panel->geometry().center())) panel->place();
     });
@@ -95,7 +95,7 @@ void KeyablePanel::place() {
 void KeyablePanel::present(Entrance entrance) {
     place();
     auto& theme = QmlModule::theme(*qmlEngine(&view()));
-    // On a desktop without transparency it would come out of a black field.
+    // Without transparency, the panel would fade in from a black rectangle.
     bool moves = !theme.reduceMotion() && WindowServer::connection() && WindowServer::isComposited();
     if (entrance != Entrance::none && moves) {
         auto* coming = new QVariantAnimation(&view());
@@ -126,7 +126,7 @@ void KeyablePanel::setSolidArea(const QRectF& area, double radius) {
 
 void KeyablePanel::keepSize() {
     ViewWindow::keepSize();
-    // It is counted in pixels.
+    // The solid area is counted in pixels, which may have changed.
     applySolidArea();
 }
 
@@ -143,9 +143,9 @@ bool KeyablePanel::event(QEvent* event) {
         applySolidArea();
     }
     if (event->type() == QEvent::Show && WindowServer::connection()) {
-        // Qt forgets it.
+        // Qt has forgotten the owner.
         m_owner = 0;
-        // Not among the windows to switch to. Qt adds to these what else it wants.
+        // Keeps the window out of the task switcher. Qt adds its own states to these.
         setNumbers(winId(), "_NET_WM_STATE",
                    {atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"),
                     atom("_NET_WM_STATE_SKIP_PAGER")},
@@ -153,21 +153,21 @@ bool KeyablePanel::event(QEvent* event) {
         setNumbers(winId(), "_NET_WM_DESKTOP", {everyWorkspace});
         QMetaObject::invokeMethod(this, &KeyablePanel::tellWhereItStands, Qt::QueuedConnection);
     }
-    // Along with the app to which it belongs, or belonged until a moment ago. What comes back is given the keyboard.
+    // Minimised along with its full-screen app, the panel comes back, and passes on the keyboard that it then gets.
     if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_fullScreen
         && (m_fullScreen == m_owner || WindowServer::isMinimised(m_fullScreen))) {
         belongTo(0);
         setWindowStates(Qt::WindowNoState);
         if (auto other = WindowServer::otherInFront()) WindowServer::activate(other);
     }
-    // Some window managers give a new window a frame that takes every click, until they hear otherwise.
+    // Some window managers give a new window a frame that takes every click, until the window sets its area again.
     if (event->type() == QEvent::Expose && isExposed() && WindowServer::connection())
         takeClicks(solidPixels());
     return ViewWindow::event(event);
 }
 
-// Window managers let people drag any window with a key held down; this one stays where it belongs. Qt has its own idea of
-// all this, and tells it whenever a flag changes.
+// Window managers let people drag any window while a key is held, but this one must stay in its place. Qt overwrites these
+// hints whenever a flag changes.
 void KeyablePanel::tellWhatItMayDo() {
     if (!WindowServer::connection() || !handle()) return;
     constexpr quint32 namesFunctions = 1, namesDecorations = 2, move = 4, close = 32, noDecorations = 0;
@@ -175,15 +175,15 @@ void KeyablePanel::tellWhatItMayDo() {
                {namesFunctions | namesDecorations, m_movable == Movable::yes ? move | close : close,
                 noDecorations, 0, 0},
                atom("_MOTIF_WM_HINTS"));
-    // KDE hides the tool windows of an app that is not active, and shows these above full-screen apps. Whoever does not know
-    // the first takes the next.
+    // KDE hides the tool windows of inactive apps, but shows this type even above full-screen apps. Other window managers
+    // take the first type that they know.
     setNumbers(winId(), "_NET_WM_WINDOW_TYPE",
                {atom("_KDE_NET_WM_WINDOW_TYPE_CRITICAL_NOTIFICATION"),
                 atom("_NET_WM_WINDOW_TYPE_NOTIFICATION"), atom("_NET_WM_WINDOW_TYPE_UTILITY")},
                XCB_ATOM_ATOM);
 }
 
-// Window managers forget what was said of a window that hides, and one that is soon shown again has said it too early.
+// Window managers forget the state of a hidden window, sometimes only after it is shown again. So this repeats it.
 void KeyablePanel::tellWhereItStands() {
     if (!isVisible()) return;
     belongToTyping();
@@ -197,18 +197,18 @@ void KeyablePanel::tellWhereItStands() {
         {add, atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER"), askedByPerson});
 }
 
-// Some window managers show nothing above a full-screen window but what belongs to it.
+// Above a full-screen window, some window managers show only windows that belong to it.
 void KeyablePanel::stayInSight() {
     if (!isVisible() || !handle()) return;
     if (m_owner && WindowServer::isStillInFront(m_owner)) return;
-    // To one in which nobody works, on another screen, it would come and go without end.
+    // If the panel belonged to an inactive full-screen window on another screen, it would come and go without end.
     auto above = WindowServer::fullScreenAbove(winId());
     if (above && !WindowServer::isStillInFront(above)) above = 0;
     if (above) m_fullScreen = above;
     belongTo(above);
 }
 
-// A window that comes without the keyboard would lie beneath the one that has it.
+// A panel that appears without the keyboard would otherwise lie beneath the one that has it.
 void KeyablePanel::belongToTyping() {
     auto* typing = qobject_cast<KeyablePanel*>(QGuiApplication::focusWindow());
     if (!typing || typing == this) return;
@@ -262,7 +262,7 @@ void KeyablePanel::letPass(QPointF at) {
         panel->takeClicks({});
         QTimer::singleShot(200, panel, &KeyablePanel::applySolidArea);
     }
-    // The click comes by another way: it must not be there first. Any answer tells that the server knows.
+    // The click takes another connection and must not arrive first. Any reply shows that the server knows the new area.
     WindowServer::isComposited();
 }
 
@@ -272,7 +272,7 @@ void KeyablePanel::applySolidArea() {
     auto solid = solidPixels();
     takeClicks(solid);
     if (!WindowServer::isComposited()) {
-        // Nothing is transparent on this desktop: only the panel itself may be seen.
+        // Without transparency, a mask must hide everything but the panel itself.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
         setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
         xcb_flush(server);
@@ -296,7 +296,7 @@ void KeyablePanel::applySolidArea() {
 bool KeyablePanel::blursBehind() {
     auto* server = WindowServer::connection();
     if (!server) return false;
-    // The window manager that can do it says so on the root window.
+    // A window manager that can blur says so on the root window.
     xcb_atom_t blur = atom("_KDE_NET_WM_BLUR_BEHIND_REGION");
     auto* reply =
         xcb_list_properties_reply(server, xcb_list_properties(server, WindowServer::root()), nullptr);

@@ -30,24 +30,24 @@ ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View&
     for (auto changed : {&QWindow::widthChanged, &QWindow::heightChanged})
         connect(this, changed, m_view, [this] { m_view->setSize(size()); });
     fitView();
-    // Width and height often change together.
+    // Queued, because width and height often change together.
     for (auto changed : {&QQuickItem::implicitWidthChanged, &QQuickItem::implicitHeightChanged})
         connect(m_view, changed, this, &ViewWindow::fitView, Qt::QueuedConnection);
     center();
     m_displayChanges = displays.changed.connect([this] {
-        // The window hears of it later than we.
+        // Queued, because the window learns of the change later.
         QMetaObject::invokeMethod(this, &ViewWindow::keepSize, Qt::QueuedConnection);
     });
 }
 
-// Where the person chooses another scaling, Qt leaves the window its pixels, and tells nobody that its size is another now.
+// When the person changes the scaling, Qt keeps the window's pixels and does not report that its size has changed.
 void ViewWindow::keepSize() {
-    // Wayland desktops enlarge it themselves, and the view has seen that before Qt counted in other pixels.
+    // Wayland desktops enlarge the window themselves, before Qt changes its scale, which leaves the view a wrong size.
     bool isEnlarged = isWayland();
     auto wanted = isEnlarged ? size() : m_view->size().toSize();
     if (!handle() || (wanted == size() && !isEnlarged)) return;
-    // The picture behind it gets new pixels only with another size, if only for a moment. So does the window itself where GNOME
-    // takes it for as large already.
+    // The window gets new pixels only when its size changes, so this changes it for a moment. GNOME, too, would ignore a
+    // size that it believes the window has already.
     resize(wanted.grownBy({0, 0, 1, 1}));
     grabWindow();
     resize(wanted);
@@ -57,7 +57,7 @@ void ViewWindow::keepSize() {
 void ViewWindow::fitView() {
     QSize wanted(int(std::ceil(m_view->implicitWidth())), int(std::ceil(m_view->implicitHeight())));
     if (wanted.isEmpty() || wanted == size()) return;
-    // It grows on all sides, wherever the person has moved it.
+    // The window grows on all sides, wherever the person has moved it.
     QPoint middle = geometry().center();
     QRect grown(QPoint(), wanted);
     grown.moveCenter(middle);
@@ -67,7 +67,7 @@ void ViewWindow::fitView() {
         grown.moveLeft(std::max(std::min(grown.left(), frame.right() + 1 - grown.width()), frame.left()));
         grown.moveTop(std::max(std::min(grown.top(), frame.bottom() + 1 - grown.height()), frame.top()));
     }
-    // In one step: a limit that the window does not keep would resize it first, and where it stands.
+    // Widens the limits first, because a limit that the window breaks would resize it in its old place.
     setMinimumSize(wanted.boundedTo(size()));
     setMaximumSize(wanted.expandedTo(size()));
     setGeometry(grown);
@@ -76,13 +76,13 @@ void ViewWindow::fitView() {
 }
 
 void ViewWindow::closeEvent(QCloseEvent* event) {
-    // Left to Qt, the window would go without anybody's knowing.
+    // Qt would close the window without telling its owner.
     event->ignore();
     QMetaObject::invokeMethod(
         qGuiApp,
         [window = QPointer(this)] {
             if (!window) return;
-            // A copy: the window may be gone when the function ends.
+            // A copy, because the function may delete the window.
             if (auto close = window->onClose) return close();
             window->hide();
         },
@@ -96,14 +96,14 @@ void ViewWindow::setTitle(L10n::Key title, const LanguageMode& language) {
 }
 
 void ViewWindow::bringToFront() {
-    // It may have been left on a screen that has gone.
+    // The window may be on a screen that has gone.
     if (!displayAt(m_displays.all(), geometry().center())) center();
     setVisible(true);
     raise();
     if (!WindowServer::connection()) return requestActivate();
-    // They have asked for it, perhaps with a key that this window never saw.
+    // The person has asked for the window, perhaps with a key that it never saw.
     WindowServer::activate(xcb_window_t(winId()));
-    // A window manager can be told to refuse that to everybody. What they type now must not go to the app before.
+    // A window manager may refuse this to every window. The person's typing must not go to the previous app.
     if (isWayland() || isActive()) return;
     QTimer::singleShot(300, this, [this, before = WindowServer::active()] {
         bool isRefused = isExposed() && !isActive() && WindowServer::active() == before;
@@ -127,7 +127,7 @@ QPointF ViewWindow::centeredOrigin(QSizeF window, const QRectF& frame) {
 }
 
 QSize ViewWindow::room() const {
-    // Nobody knows it before the window stands there.
+    // An estimate, because the height is unknown until the window is shown.
     constexpr int titleBar = 40;
     auto displays = m_displays.all();
     auto* display = activeScreen(displays, m_displays.pointer());

@@ -1,6 +1,5 @@
-// A window of ours, opened with one call: the view in it is built, and the window is as large as the view wants to be,
-// in the middle of the screen that the person works on. As it stands it is an ordinary window with a title; KeyablePanel
-// floats. Main thread.
+// A window of ours, opened with one call: it builds the view, takes the view's size, and opens in the middle of the screen
+// that the person works on. It is an ordinary window with a title; KeyablePanel floats. Main thread.
 //
 //     m_window = std::make_unique<ViewWindow>(engine, displays, {"setup/SetupView", {{"setup", model}}});
 //     m_window->setTitle(L10n::Key::suWindowTitle, languageMode);
@@ -27,41 +26,40 @@ class ViewWindow : public QQuickWindow {
 
 public:
     struct View {
-        // Of the QML module, as it lies below `ui/`: "island/IslandPanel".
+        // The view's file below `ui/`, without its ending: "island/IslandPanel".
         QString file;
-        // What the view requires.
+        // The properties that the view requires.
         QVariantMap properties;
     };
 
-    // The window follows the implicit size of the view. Of one that has none the owner sets the window's size, and the
-    // view fills it.
+    // The window follows the implicit size of the view. If there is none, the owner sets the window's size.
     ViewWindow(QQmlEngine& engine, const Displays& displays, const View& view);
 
-    // The person closes the window: its frame, Alt+F4. What becomes of it is the owner's affair, who may delete it
-    // here; without an owner's word it hides.
+    // The person closes the window, by its frame or Alt+F4. The owner decides what happens, and may delete the window here.
+    // Without this function it hides.
     std::function<void()> onClose;
 
     QQuickItem& view() const { return *m_view; }
 
-    // In the person's language, also when they change it while the window is open.
+    // Follows the person's language, even while the window is open.
     void setTitle(L10n::Key title, const LanguageMode& language);
     using QQuickWindow::setTitle;
 
-    // Shown, before all others, with the keyboard.
+    // Shows the window in front of all others and gives it the keyboard.
     void bringToFront();
 
-    // The largest window that is seen whole, with its frame, on the screen that the person works on.
+    // The largest window that fits with its frame on the screen that the person works on.
     QSize room() const;
-    // In the middle of the screen where `point` is, else of the one that the person works on.
+    // Moves the window to the middle of the screen at `point`, or else of the one that the person works on.
     void center(std::optional<QPointF> point = {});
     static const Display* activeScreen(const std::vector<Display>& displays, QPointF pointer,
                                        std::optional<QPointF> point = {});
-    // What does not fit begins at the edge of the frame.
+    // A window that does not fit begins at the edge of the frame.
     static QPointF centeredOrigin(QSizeF window, const QRectF& frame);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
-    // After every change of the screens.
+    // Called after every change of the screens.
     virtual void keepSize();
 
 private:

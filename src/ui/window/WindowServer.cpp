@@ -47,7 +47,7 @@ std::vector<quint32> numbers(xcb_window_t window, const char* property) {
     return numbers;
 }
 
-// Who puts the windows together owns this.
+// The compositor owns this selection.
 static constexpr auto compositorName = "_NET_WM_CM_S0";
 
 bool isComposited() {
@@ -60,7 +60,7 @@ bool isComposited() {
 
 namespace {
 
-// What the server tells of the whole desktop.
+// Reports changes of the whole desktop.
 class DesktopWatch : public QAbstractNativeEventFilter {
 public:
     Signal<> compositor, windows;
@@ -68,7 +68,7 @@ public:
     DesktopWatch() {
         auto* server = connection();
         if (!server) return;
-        // Qt asks for changes of the root window's properties itself.
+        // Qt itself subscribes to the properties of the root window.
         m_order = atom("_NET_CLIENT_LIST_STACKING");
         m_active = atom("_NET_ACTIVE_WINDOW");
         qGuiApp->installNativeEventFilter(this);
@@ -87,7 +87,7 @@ public:
             auto changed = static_cast<const xcb_property_notify_event_t*>(message)->atom;
             if (changed == m_order || changed == m_active) windows.send();
         } else if (type == m_selection) {
-            // Qt hears of other selections, on a window of its own.
+            // Events on Qt's own window are about other selections.
             if (static_cast<const xcb_xfixes_selection_notify_event_t*>(message)->window == root())
                 compositor.send();
         }
@@ -109,7 +109,7 @@ DesktopWatch& desktop() {
 Signal<>& compositorChanged() { return desktop().compositor; }
 Signal<>& windowsChanged() { return desktop().windows; }
 
-// In pixels of the screen; empty when the window is not on it.
+// The window's rectangle in pixels of the screen; empty if it is not shown.
 static QRect placeOf(xcb_window_t window) {
     auto* server = connection();
     auto attributesCookie = xcb_get_window_attributes(server, window);
@@ -134,7 +134,7 @@ static bool isOurs(xcb_window_t window) {
                                [&](auto* one) { return one->handle() && one->winId() == WId(window); });
 }
 
-// Of other apps, from the lowest to the highest.
+// Windows of other apps, from the lowest to the highest.
 static std::vector<xcb_window_t> windowsAbove(WId window) {
     auto all = numbers(root(), "_NET_CLIENT_LIST_STACKING");
     all.erase(all.begin(), std::ranges::find(all, xcb_window_t(window)));
@@ -142,7 +142,7 @@ static std::vector<xcb_window_t> windowsAbove(WId window) {
     return all;
 }
 
-// The windows in it, from the lowest to the highest.
+// A window's parent, and its children from the lowest to the highest.
 struct Family {
     std::vector<xcb_window_t> children;
     xcb_window_t parent = 0;
@@ -163,7 +163,7 @@ static xcb_window_t frameOf(xcb_window_t window) {
     return window;
 }
 
-// What lets clicks through is a compositor's, and can be seen through. GNOME's takes them in its bar alone.
+// A compositor's transparent window lets clicks through, so it covers nothing. GNOME's takes clicks only in its bar.
 static QRegion clickable(xcb_window_t window) {
     auto cookie = xcb_shape_get_rectangles(connection(), window, XCB_SHAPE_SK_INPUT);
     auto* reply = xcb_shape_get_rectangles_reply(connection(), cookie, nullptr);
@@ -185,7 +185,7 @@ bool isCovered(WId window, const QRect& part) {
     for (auto* one : QGuiApplication::allWindows()) {
         if (one->handle()) ours.insert(frameOf(xcb_window_t(one->winId())));
     }
-    // Also those that no window manager knows, as that of a locked screen.
+    // Includes windows that no window manager knows, such as that of a locked screen.
     auto all = familyOf(root()).children;
     for (auto above = std::ranges::find(all, frameOf(xcb_window_t(window))); above != all.end(); ++above) {
         if (!ours.contains(*above)) seen -= clickable(*above);
@@ -222,7 +222,7 @@ void ask(xcb_window_t window, const char* what, std::array<quint32, 5> how) {
     xcb_flush(connection());
 }
 
-// It must not be taken for a window that pushes itself forward.
+// Window managers hold back windows that push themselves forward, so this names the person as the source.
 void activate(xcb_window_t window) {
     constexpr quint32 askedByPerson = 2;
     ask(window, "_NET_ACTIVE_WINDOW", {askedByPerson});
