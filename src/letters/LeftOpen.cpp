@@ -18,7 +18,7 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
         auto button = task.last->element(*email->send)->node;
         auto draft = ComposeReader::draft(*email->send, *task.last, SendKind::email, task);
         bool isSame = open.email == button || (!open.letter.isEmpty() && draft.body.contains(open.letter));
-        // Whom the person named for another one says nothing of this one.
+        // People named for another email do not count for this one.
         if (open.email && !isSame) open = {};
         open.email = button;
         auto answered = RecipientVouching::answeredByApp(context.currentWords(), draft, *task.last, task);

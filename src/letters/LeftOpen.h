@@ -1,5 +1,4 @@
-// The letter that earlier requests of the conversation left open: "ok, send it" names nobody, and "make it shorter" means that
-// letter. Part of its request; the next one gets `LeftOpen::after(scope, …)`.
+// The letter that earlier requests left open, for "ok, send it". The next request gets `LeftOpen::after(scope, …)`.
 #pragma once
 
 #include "request/RequestScope.h"
@@ -11,14 +10,14 @@
 namespace orvane {
 
 struct LeftOpen {
-    // Whom the person named, and what cards and windows showed with an address then.
+    // The people that the person named, and texts on cards and in windows that showed an address.
     std::set<QString> named, aliases, shownWithAddress;
-    // Whom a mail app put into an answer that was asked for.
+    // The recipients that a mail app filled into an answer the person asked for.
     std::set<QString> answered;
-    // What recipients fields made of addresses.
+    // The names that recipient fields showed in place of addresses.
     std::map<QString, QString> chips;
 
-    // The button that sends it, and what Orvane wrote there for whom.
+    // The email's Send button, the letter that Orvane wrote there, and its readers.
     std::optional<UINode> email;
     QString letter;
     std::set<QString> readers;

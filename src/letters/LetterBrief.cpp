@@ -40,7 +40,7 @@ Task<std::vector<QString>> unsupported(QString letter, std::vector<QString> docu
     auto* list = object["unsupported"].array();
     for (const auto& one : list ? *list : JsonArray()) {
         auto statement = one.stringValue().value_or("").trimmed();
-        // What the model did not quote from the letter is its own invention.
+        // Skip statements that are not in the letter: the model made them up.
         if (Text::length(statement) > 2 && Text::fold(letter).contains(Text::fold(statement)))
             statements.push_back(statement);
     }

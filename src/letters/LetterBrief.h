@@ -1,23 +1,21 @@
-// Sees to it that a letter in the person's name claims nothing of them that their own documents and words do not show.
+// Finds and removes claims about the sender that their own documents and words do not support.
 #pragma once
 
 #include "inference/InferenceProvider.h"
 
 namespace orvane::LetterBrief {
 
-// The statements about the sender that nothing supports, as they stand in the letter. None without documents, and none when
-// the model gave no usable answer.
+// The unsupported statements about the sender, quoted from the letter. None without documents or a usable reply.
 Task<std::vector<QString>> unsupported(QString letter, std::vector<QString> documents, QString words,
                                        InferenceProvider& provider, Clock& clock, RequestScope scope);
 std::vector<Message> groundingPrompt(const QString& letter, const std::vector<QString>& documents,
                                      const QString& words);
-// Of one line, with what stands between them: a sentence ends before a blank or at the line's end, and not in "3.5 years",
-// "Mr. Minh" or "J. Tran".
+// Splits a line into sentences, which keep the blanks after them. "3.5 years", "Mr. Minh" and "J. Tran" stay whole.
 std::vector<QString> sentences(const QString& line);
-// The letter without the sentences that hold them.
+// The letter without the sentences that make these statements.
 QString without(const std::vector<QString>& statements, const QString& letter);
 
-// The sender's full name as their CV writes it, where its first lines hold it.
+// The sender's full name as the first lines of their CV write it, if they do.
 std::optional<QString> name(const QString& cv, const QString& known);
 
 } // namespace orvane::LetterBrief

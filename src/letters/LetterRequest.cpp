@@ -20,7 +20,7 @@ std::optional<QString> quotedSubject(const QString& words, const QString& unders
     return understood.isEmpty() ? std::nullopt : std::optional(understood);
 }
 
-// What stands in quotation marks, but for the subject.
+// All quoted texts except the subject.
 static std::vector<QString> quotedTexts(const QString& words, const QString& understoodSubject) {
     auto texts = RequestWords::quotedPhrases(Text::composed(words));
     auto subject = quotedSubject(words, understoodSubject);
@@ -54,7 +54,7 @@ bool asksForLetter(const QString& words) {
 bool wantsLetter(const QString& words, const Understanding& understanding) {
     if (quotesMessage(words, understanding.exactSubject)) return false;
     if (!understanding.wasRead) return asksForLetter(words);
-    // Documents and chat messages are written for people too. A letter that goes to nobody may become a file.
+    // Documents and chat messages are written for people too. A letter without a recipient may become a file.
     bool isDocument = understanding.wants(Need::files) && understanding.files.empty() && !understanding.send
                       && understanding.recipients.empty();
     return understanding.writesForPerson && understanding.wants(Need::letter) && !isDocument;
@@ -102,7 +102,6 @@ std::vector<QString> addresses(const std::set<QString>& readers, const QString& 
 
 namespace {
 
-// A piece of a request, and who is named in it.
 struct Clause {
     std::vector<QString> words;
     std::set<QString> people;
@@ -124,7 +123,7 @@ std::vector<Clause> clausesOf(const QString& text, const std::vector<std::vector
         for (const auto& name : recipients) {
             if (clause.has(name)) clause.people.insert(name.begin(), name.end());
         }
-        // "Lan and Minh" are named together.
+        // "Lan and Minh" stays one clause.
         auto* before = clauses.empty() || clauses.back().endsSentence ? nullptr : &clauses.back();
         bool goesOn = before && !clause.words.empty() && !before->words.empty()
                       && before->people.contains(before->words.back())
@@ -168,7 +167,7 @@ FileGoes fileGoes(const QString& file, const std::set<QString>& readers, const Q
         });
     }
     if (itself == clauses.end()) return FileGoes::unclear;
-    // Whoever was named last in its sentence, else first after it.
+    // The file is for the person named last before it in its sentence, else first after it.
     auto named = itself;
     while (named->people.empty() && named != clauses.begin() && !(named - 1)->endsSentence) --named;
     if (named->people.empty()) named = itself;

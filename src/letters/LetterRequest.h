@@ -1,4 +1,4 @@
-// What the person's words say about a letter, and which gaps a text still has. No model and no screen is asked.
+// What the person's words say about a letter, and which gaps a text still has. Uses neither model nor screen.
 #pragma once
 
 #include "base/Settings.h"
@@ -10,31 +10,30 @@
 
 namespace orvane::LetterRequest {
 
-// The subject that the person dictated: subject: “Leave”. `understood` is the one that was read in other words.
+// The subject that the person dictated, as in: subject: “Leave”. Else `understood`, if the understanding pass found one.
 std::optional<QString> quotedSubject(const QString& words, const QString& understood = {});
-// The message that they dictated: a quotation of three words or more that is not the subject. Of several the one that
-// `about` repeats, else the first.
+// The message that the person dictated: three quoted words or more, but not the subject. Prefers the one in `about`.
 std::optional<QString> givenMessage(const QString& words, const QString& about = {},
                                     const QString& understoodSubject = {});
-// They quoted something that is not the subject.
+// Whether the person quoted anything but the subject.
 bool quotesMessage(const QString& words, const QString& understoodSubject = {});
 
-// "Viết email xin nghỉ phép", "write to Lan", without a message of their own.
+// "Viết email xin nghỉ phép", "write to Lan", without a dictated message.
 bool asksForLetter(const QString& words);
-// The same where the request was understood; an unread understanding says nothing.
+// These use the understanding, or only the words if the request was not understood.
 bool wantsLetter(const QString& words, const Understanding& understanding);
 bool wantsSent(const QString& words, const Understanding& understanding);
 bool wantsAttachment(const QString& words, const Understanding& understanding);
 
-// For whom a letter is: the names and addresses in `to` that the person said too. "Sếp Minh <minh@example.com>" is
-// "minh" for who said only that.
+// The names and addresses in `to` that the person said too: "Sếp Minh <minh@example.com>" gives "minh" if they said only
+// "Minh".
 std::set<QString> readers(const QString& to, const QString& words);
-// Two letters, and not one that is written again.
+// Whether these are two letters, not one that is written again.
 bool areOthers(const std::set<QString>& readers, const std::set<QString>& before);
-// Of the addresses in the person's words those of the readers; none where it is not certain whose they are.
+// The readers' addresses in the person's words; none if it is unclear whose they are.
 std::vector<QString> addresses(const std::set<QString>& readers, const QString& words);
 
-// With which letter a file goes: "write to Lan that I am late, and to Minh with my CV".
+// Which letter a file goes with: "write to Lan that I am late, and to Minh with my CV".
 enum class FileGoes {
     withThis,
     withAnother,
@@ -44,16 +43,16 @@ enum class FileGoes {
 };
 FileGoes fileGoes(const QString& file, const std::set<QString>& readers, const QString& words,
                   const Understanding& understanding);
-// The file that is to go with the letter to these readers, as the person called it; empty where they did not.
+// The file to attach for these readers, as the person called it; an empty text if they gave no name.
 std::optional<QString> fileFor(const std::set<QString>& readers, const QString& words,
                                const Understanding& understanding, bool otherHasFile);
 
-// "[Your Name]", "<số điện thoại>": what was to be filled in, as it stands in the text.
+// The gaps left to fill in, such as "[Your Name]" and "<số điện thoại>".
 std::vector<QString> placeholders(const QString& text);
-// What to tell a model that wants to type such a text.
+// The refusal for a model that wants to type a text with such gaps.
 std::optional<QString> gapRefusal(const QString& text);
 
-// In whose name letters are written: as set by the person, else as on their own card.
+// The name and phone number that letters are signed with: from the settings, else from the person's own card.
 struct Sender {
     static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone";
 

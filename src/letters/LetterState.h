@@ -1,4 +1,4 @@
-// A letter on its way into the window. Part of its request, so that whoever tries again goes on with what was written:
+// A letter on its way into the window. Part of its request, so a second attempt goes on with what was written:
 //
 //     auto& state = scope->part<LetterState>();
 #pragma once
@@ -10,18 +10,18 @@
 namespace orvane {
 
 struct LetterState {
-    // For whom the letter is, in the person's own words; empty where nobody said.
+    // The letter's readers, in the person's own words; empty if they named none.
     std::set<QString> readers;
-    // The person's addresses for it.
+    // The readers' addresses, from the person's words or from contact cards.
     std::vector<QString> addresses;
-    // Written, and not yet held against the sender's documents.
+    // Written, but not yet checked against the sender's documents.
     std::optional<LetterTools::Letter> draft;
-    // Ready, and not in an e-mail yet.
+    // Ready, but not in an e-mail yet.
     std::optional<LetterTools::Letter> waiting;
-    // What stands in the open e-mail.
+    // The letter in the open e-mail.
     QString written;
 
-    // A letter of this request to somebody else has the file that the person asked for.
+    // Another letter of this request has the file that the person asked for.
     bool otherHasFile = false;
 };
 

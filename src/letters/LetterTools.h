@@ -1,4 +1,4 @@
-// Writes a whole e-mail in the person's name: the question to the model, and what is made of its reply.
+// Writes a whole e-mail in the person's name: prompts the model and cleans up its reply.
 //
 //     auto letter = co_await LetterTools::write({.about = "Nghỉ phép thứ sáu", .sender = "Trần Lan"}, provider, scope);
 #pragma once
@@ -9,24 +9,24 @@
 
 namespace orvane::LetterTools {
 
-// What it is written from.
+// The material for a letter.
 struct Brief {
-    // What it is for, with the facts that the person gave.
+    // The letter's purpose, with the facts that the person gave.
     QString about;
     std::optional<QString> to;
     // Chooses the instructions, the salutation and the closing.
     AppLanguage language = AppLanguage::en;
-    // The names of the files that go with it.
+    // The names of the attached files.
     std::optional<QString> attachments;
     QString sender;
     // Lines about the sender.
     std::vector<QString> known;
-    // Of a third language to write in, with the English instructions.
+    // The code of a third language to write in, with the English instructions.
     std::optional<QString> languageCode;
     std::vector<QString> facts;
-    // What it answers to, and the sender's own documents.
+    // The texts that the letter answers, and the sender's own documents.
     std::vector<Understanding::Material> reference, own;
-    // What an earlier version claimed of the sender, and their documents do not show.
+    // Claims of an earlier version that the sender's documents do not support.
     std::vector<QString> notShown;
 };
 
@@ -40,7 +40,7 @@ struct Letter {
 std::vector<Message> prompt(const Brief& brief);
 // Throws what the provider throws.
 Task<Letter> write(Brief brief, InferenceProvider& provider, RequestScope scope);
-// Without marks, gaps to fill in and bare salutations; signed.
+// Removes marks, gaps and bare salutations, and signs the letter.
 Letter tidy(const QString& reply, const Brief& brief);
 
 // The language in which the person asks for the text: "bằng tiếng Anh", "in English".

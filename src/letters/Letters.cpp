@@ -1,4 +1,4 @@
-// What a request still wants of its letter.
+// Checks what a request's letter still lacks.
 
 #include "letters/Letters.h"
 
@@ -27,7 +27,7 @@ Task<std::optional<ToolCall>> Letters::letterStillToWrite(RequestScope scope, bo
     if (sent || task.letter.isWritten || task.letter.refusedToAttach || !wantsLetter(scope)
         || lacksFile(scope))
         co_return std::nullopt;
-    // Only the model can know whether that one is meant.
+    // Only the model can tell whether the person means the e-mail that they began.
     bool isPersons = co_await m_email.isBegunByPerson(scope);
     if (isPersons) co_return std::nullopt;
     co_return ToolCall{"write_email", {{"about", scope->context.asked}}};
@@ -61,7 +61,7 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
 }
 
 Task<std::optional<JsonObject>> Letters::proposal(RequestScope scope) {
-    // Without a number, that of the written e-mail is meant; the model's own numbers stay what they are.
+    // Without a number, propose_send takes the written e-mail, and the model's numbers stay valid.
     bool isThere = co_await m_email.findsWritten(scope);
     co_return isThere ? std::optional(JsonObject()) : std::nullopt;
 }

@@ -1,5 +1,4 @@
-// Letters in the person's name: the tool with which the model has an e-mail written, and what the loop asks before it
-// accepts an answer. Main thread.
+// Writes letters in the person's name, and checks them before the agent loop accepts an answer. Main thread.
 #pragma once
 
 #include "foundation/LanguageMode.h"
@@ -12,7 +11,7 @@ namespace orvane {
 
 class Letters : public LetterDesk {
 public:
-    // Everything referred to outlives it.
+    // All references must outlive the `Letters`.
     struct Services {
         Clock& clock;
         const Settings& settings;
@@ -23,13 +22,13 @@ public:
         std::function<Task<std::optional<ContactCard>>()> ownCard;
         // Lines about the person.
         std::function<Task<std::vector<QString>>()> profile;
-        // What a file says; nothing when it cannot be read.
+        // The text of a file; nothing when it cannot be read.
         std::function<Task<std::optional<Understanding::Material>>(QString path, std::stop_token stop)> read;
     };
     explicit Letters(Services services)
         : m_services(std::move(services)), m_email(m_services.clock, m_services.screen, m_services.writer) {}
 
-    // `attachFile` runs the tool that does so; without it a letter with a file is not written.
+    // `attachFile` runs the tool attach_file. Without it, a letter that needs a file is not written.
     using Run = std::function<Task<ToolResult>(JsonObject, RequestScope)>;
     Tool writeEmail(Run attachFile);
 

@@ -44,7 +44,7 @@ Task<bool> OpenEmail::isBegunByPerson(RequestScope scope) {
 
 // ---- Writing
 
-// What came of it; nothing when the text did not get there. Looks first: the text before may have had all drawn anew.
+// The writer's report; nothing on failure. Looks again first, as the previous text may have redrawn the window.
 Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, RequestScope scope,
                                              FieldWriter::Old old) {
     auto now = co_await look(scope);
@@ -55,7 +55,7 @@ Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, Reques
     co_return result.output;
 }
 
-// An app may keep a part of a text, or put its own below it.
+// An app may keep only a part of a text, or add its own below.
 Task<bool> OpenEmail::holds(Element field, QString text, RequestScope scope) {
     auto now = co_await look(scope);
     const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
@@ -84,7 +84,7 @@ static bool goesOn(const ScreenSnapshot::Element& subject) {
     return OwnEmail::goesOn(subject.value.value_or(""));
 }
 
-// What stands in a text after another, whatever blanks the app put between the words; nothing when it begins otherwise.
+// The part of `text` after `beginning`, whatever blanks the app put between words; nothing if `text` begins otherwise.
 static std::optional<QString> textAfter(const QString& beginning, const QString& text) {
     qsizetype i = 0;
     for (auto letter : beginning) {
@@ -96,7 +96,7 @@ static std::optional<QString> textAfter(const QString& beginning, const QString&
     return text.sliced(i).trimmed();
 }
 
-// What others wrote in the message field, the person too, and whether it is all that stands there.
+// The text in the message field that Orvane did not write, and whether it fills the field.
 struct Theirs {
     QString text;
     bool isAll = true;
@@ -146,7 +146,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     }
     const auto* subject = field(*email, ComposeReader::subjectWords, *look);
     bool isAnswer = !subject || goesOn(*subject);
-    // "Re: Lunch" is about "Lunch".
+    // "Re: Lunch" already has the subject "Lunch".
     bool isAbout =
         isAnswer && author == Author::person
         && !Text::fold(subject ? subject->value.value_or("") : "").contains(Text::fold(letter.subject));
@@ -156,7 +156,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
-        // The letter that is answered stays below, and so do the person's signature and what they wrote.
+        // Keep the answered letter, the person's signature and their own text below.
         auto there = theirs(*message, *look, scope);
         bool keepsOld = !there.text.isEmpty();
         auto old = keepsOld && there.isAll ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;

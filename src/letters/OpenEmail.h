@@ -15,21 +15,20 @@ public:
         : m_clock(clock), m_screen(screen), m_writer(writer), m_own(clock, screen) {}
 
     enum class Author { orvane, person };
-    // Says what stands in the e-mail now, or gives the model the letter to go on with.
+    // Reports what the e-mail holds now, or gives the model the letter to fill in itself.
     Task<ToolResult> put(LetterTools::Letter letter, Author author, RequestScope scope);
 
-    // Opens it before the letter is there.
+    // Opens an e-mail before the letter is written.
     Task<> makeRoom(RequestScope scope);
 
-    // Whether the e-mail that was written can still be seen; the request's task then knows how it is sent.
+    // Whether the written e-mail is still visible; if so, notes its Send button for the request.
     Task<bool> findsWritten(RequestScope scope);
 
-    // The person is writing one themselves.
     Task<bool> isBegunByPerson(RequestScope scope);
-    // Of the one into which the letter would go; empty where none is open.
+    // The subject of the e-mail that the letter would go into; empty if none is open.
     Task<QString> subject(RequestScope scope);
 
-    // The letters above an answer that is being written.
+    // The text that the open e-mail answers.
     Task<std::optional<Understanding::Material>> answered(RequestScope scope);
 
 private:

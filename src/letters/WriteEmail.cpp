@@ -1,5 +1,4 @@
-// "write_email": the model says what a letter is for; the rest is gathered here, written, checked and put into the
-// e-mail that is open.
+// "write_email": gathers the facts for a letter, writes and checks it, and puts it into the open e-mail.
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
@@ -64,7 +63,7 @@ Task<Brief> Letters::brief(JsonObject arguments, QString about, RequestScope sco
     co_return brief;
 }
 
-// What goes with the letter is the sender's own.
+// Attached files count as the sender's own documents.
 Task<> Letters::readAttached(Brief& brief, RequestScope scope) {
     auto attached = scope->part<ScreenTask>().letter.attached;
     std::vector<QString> names;
@@ -83,7 +82,7 @@ Task<> Letters::readAttached(Brief& brief, RequestScope scope) {
 
 // ---- Writing
 
-// Written once more when it claims what the sender's documents do not show; what is then left of that is cut out.
+// Writes the letter again if it claims what the sender's documents do not show, then cuts any such claims that remain.
 Task<LetterTools::Letter> Letters::compose(Brief brief, RequestScope scope) {
     auto& clock = m_services.clock;
     auto& provider = m_services.provider;
@@ -111,7 +110,7 @@ Task<LetterTools::Letter> Letters::compose(Brief brief, RequestScope scope) {
     co_return letter;
 }
 
-// A letter is written from what its file says: why it cannot be yet, or nothing.
+// Attaches the file first, as the letter is written from it. Returns the refusal if that fails.
 static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::Run attachFile,
                                                 RequestScope scope) {
     const auto& task = scope->part<ScreenTask>();
@@ -130,14 +129,14 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
         try {
             result = co_await attachFile(file, scope);
         } catch (const Error&) {
-            // As if there were no such tool.
+            // `result` already reports the failure.
         }
     }
     if (result.succeeded()) co_return std::nullopt;
     co_return "Not written yet: the file the person named goes on first, and it did not: " + result.output;
 }
 
-// Whether all files of the request go with its letters to others, or leave that open.
+// Whether `where` is true of all files that the person wants attached.
 static bool allGo(LetterRequest::FileGoes where, const std::set<QString>& readers,
                   const RequestScope& scope) {
     const auto& words = scope->context.asked;
@@ -150,7 +149,7 @@ static bool allGo(LetterRequest::FileGoes where, const std::set<QString>& reader
               });
 }
 
-// Where each of the readers has one address on their cards; else it is the model's to choose.
+// The readers' addresses, if each reader has exactly one on the cards that were read; else the model chooses.
 static std::vector<QString> addressesOnCards(const std::set<QString>& readers, const RequestScope& scope) {
     std::vector<QString> all;
     for (const auto& name : scope->context.named) {
@@ -170,8 +169,7 @@ static std::vector<QString> addressesOnCards(const std::set<QString>& readers, c
     return all;
 }
 
-// One request may want letters to several people. What was written for one of them is not for the next, nor is its
-// e-mail.
+// One request may want letters to several people. Each letter starts afresh, in its own e-mail.
 static void turnTo(const std::set<QString>& readers, const RequestScope& scope) {
     auto& state = scope->part<LetterState>();
     if (LetterRequest::areOthers(readers, state.readers)) {
@@ -188,7 +186,7 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
     if (state.addresses.empty()) state.addresses = addressesOnCards(state.readers, scope);
 }
 
-// "Make it shorter" means the letter that an earlier request left open, and "write an email to Minh" does not.
+// "Make it shorter" means the letter that an earlier request left open; "write an email to Minh" does not.
 static void returnToOpenOne(const QString& to, const RequestScope& scope) {
     const auto& open = scope->part<LeftOpen>();
     auto& state = scope->part<LetterState>();
@@ -228,7 +226,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     auto subject = LetterRequest::quotedSubject(words, understanding.exactSubject);
     auto given = LetterRequest::givenMessage(words, about, understanding.exactSubject);
     if (given) {
-        // "Reply to “Dinner on Saturday?” that I come" quotes what is answered.
+        // "Reply to “Dinner on Saturday?” that I come" quotes the subject of the answered e-mail.
         auto answered = co_await m_email.subject(scope);
         if (Text::fold(answered).contains(Text::fold(*given))) given.reset();
     }
@@ -237,7 +235,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
         co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
     }
     if (!state.waiting) {
-        // A file must not go onto the e-mail to somebody else.
+        // Open a new e-mail first: the file must not go onto the one to somebody else.
         if (!task.letter.others.empty()) co_await m_email.makeRoom(scope);
         auto refusal = co_await attachFirst(arguments, attachFile, scope);
         if (refusal) co_return ToolResult::failed(*refusal);
@@ -278,7 +276,7 @@ Tool Letters::writeEmail(Run attachFile) {
                   false},
                  {"attachments", JsonSchema::string("Files that go with it, e.g. CV; optional"), false},
                  {"sender", JsonSchema::string("The sender's full name, if known; optional"), false}},
-            // A model on a processor reads and writes for minutes.
+            // A model without a graphics card takes minutes.
             .timeout = 240s,
             .run =
                 [this, attachFile](JsonObject arguments, RequestScope scope) {
