@@ -18,14 +18,14 @@ bool AddressBar::is(const Element& field, const ScreenSnapshot& look) {
     static const Phrases names{"address and search bar", "address bar", "enter address", "type a url",
                                "enter web address",      "web address", "thanh địa chỉ", "nhập địa chỉ",
                                "nhập một url",           "nhập url"};
-    // "Enter address" on a page is where a parcel goes.
+    // On a page, "Enter address" asks for a postal address.
     if (!ElementRoles::editable.contains(field.role) || look.hasAncestor(field.index, Role::webArea))
         return false;
     if (names.isIn(field.label() + " " + field.placeholder)) return true;
-    // A sheet shows there which cells are chosen, and a list of files their folder.
+    // Spreadsheets show the chosen cells there, and file managers the folder.
     bool isBesideTable = std::ranges::count(look.elements, Role::table, &Element::role) > 0;
     if (isBesideTable && !look.hasWebContent()) return false;
-    // Mail programs search their letters there.
+    // Mail programs have their search there.
     bool onlySearches = field.role == Role::searchField || PressWords::search.isIn(field.label());
     return ComposeReader::isInToolbar(field, look) && !onlySearches;
 }
@@ -35,7 +35,7 @@ std::optional<QString> AddressBar::refusal(const QString& text, const Services& 
     if (text.trimmed().isEmpty()) return {};
     if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
     auto typed = WebAddress::typed(text);
-    // A line break may open what stands before it.
+    // A line break may act as Return and open the text before it.
     bool hasLines = text.trimmed().contains(QRegularExpression("[\\n\\r]"));
     if (typed.kind == WebAddress::Typed::Kind::other || hasLines) {
         return "Blocked: an address bar is for web addresses (http or https) and for words to search for, "
@@ -49,7 +49,7 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
     if (!site.isEmpty()) return {site, text};
-    // Other programs load a picture from there at once.
+    // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);
     bool isAddress = links.size() == 1 && !text.trimmed().contains(' ');
     return isAddress ? Leaving::carriedBy(links.front(), {}, scope) : Leaving::Parcel();
@@ -67,7 +67,7 @@ std::optional<QString> AddressBar::refusalForClick(const Element& element, const
                                                    const Services& services, const RequestScope& scope) {
     static const std::set<Role> entries{Role::row,  Role::cell,       Role::menuItem, Role::group,
                                         Role::link, Role::staticText, Role::button};
-    // With a scheme, or a host with a dot in it.
+    // An address has a scheme, or a host with a dot in it.
     static const QRegularExpression address(R"((?:[a-z][a-z0-9+.-]*:/|(?<![\w@.])(?:[\w-]+\.)+[\w-]+)\S*)",
                                             QRegularExpression::CaseInsensitiveOption
                                                 | QRegularExpression::UseUnicodePropertiesOption);
@@ -77,7 +77,7 @@ std::optional<QString> AddressBar::refusalForClick(const Element& element, const
     bool isSuggesting =
         std::ranges::any_of(look.elements, [&](const Element& one) { return one.focused && is(one, look); });
     if (!isSuggesting || !entries.contains(element.role) || isOfPage(element, look)) return {};
-    // A suggested search shows no address, and goes online all the same.
+    // A suggested search shows no address, but goes online all the same.
     static const std::set<Role> suggestions{Role::row, Role::cell, Role::menuItem};
     if (services.airGap.isSealed() && suggestions.contains(element.role))
         return AirGapError("navigating the browser address bar").description;

@@ -1,5 +1,5 @@
-// The address bar of a browser: what stands there is opened, and it goes online while it is still being typed. So the rules
-// for opening addresses hold for every text that gets there, for Return in it, and for what it suggests.
+// A browser's address bar goes online while somebody is still typing. So the rules for opening addresses hold for every
+// text written there, for Return in it, and for its suggestions.
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
@@ -9,15 +9,15 @@ namespace orvane::AddressBar {
 
 bool is(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
 
-// Nothing when the text may be opened; else what to tell the model.
+// The refusal for the model; nothing when the text may be opened.
 std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Services& services,
                                const RequestScope& scope);
 
-// What leaves with a text that gets into a field: its page reads it at once, and so does the site that the address bar opens.
+// What would leave with a text in this field: its page reads it at once, and so does the site that an address opens.
 Leaving::Parcel parcel(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
                        const RequestScope& scope);
 
-// As `refusal`, for a click on what the bar suggests while it has the keyboard, and on a link.
+// Like `refusal`, for a click on a link, or on a suggestion while the bar has the keyboard.
 std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,
                                        const ScreenAgentTools::Services& services, const RequestScope& scope);
 

@@ -1,4 +1,4 @@
-// The number by which a model calls an element, as the argument "element" of a tool.
+// The model's number for an element: the argument "element" of a tool.
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// Nothing without one; -1, which no element has, for a number beyond all reason.
+// Nothing without a number; -1, which no element has, for one out of range.
 inline std::optional<int> elementNumber(const JsonObject& arguments) {
     auto number = arguments["element"].intValue();
     if (!number) return {};
@@ -25,7 +25,7 @@ inline QString noElement(int number) {
     return "There is no element " + QString::number(number) + " on the last look. Call look_at_screen first.";
 }
 
-// With the window as it is, where the model has not looked yet: it can call again at once.
+// If the model has not looked yet, the result shows the window, so that it can call again at once.
 Task<ToolResult> noElement(int number, ScreenAgentTools::Services services, RequestScope scope);
 
 } // namespace orvane

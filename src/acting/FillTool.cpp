@@ -1,4 +1,4 @@
-// Writing into a numbered field, and what may not be written where.
+// Writes into a numbered field, and refuses what must not be written there.
 
 #include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
@@ -23,17 +23,16 @@ namespace orvane {
 using ScreenAgentTools::Services;
 using Element = ScreenSnapshot::Element;
 
-// The caret may only come with a click, and a click on a button presses it. The cells of a sheet are no fields and take
-// text.
+// Placing the caret may take a click, which would press a button. Spreadsheet cells are no fields, but take text.
 static std::optional<QString> refusalForControl(const Element& field, int number, const ScreenSnapshot& look,
                                                 const QString& text) {
     if (!field.enabled) return "Not filled: " + isGreyedOut(number);
-    // The person's next Return runs what stands there, so they are asked about it.
+    // The person's next Return would run the text, so type_text asks them first.
     if (field.subrole == Subrole::terminal) {
         return "Not filled: [" + QString::number(number)
                + "] is a terminal. type_text writes a command there; the person runs it.";
     }
-    // "Slide to pay", "Delete my account in": they may act as soon as they change.
+    // "Slide to pay" and "Delete my account in" may act as soon as they change.
     bool isList = field.role == Role::popUpButton;
     if ((isList || field.role == Role::slider) && judge(field, look).acts()) {
         return "Not filled: " + ScreenSnapshot::clip(field.label(), 80)
@@ -42,7 +41,7 @@ static std::optional<QString> refusalForControl(const Element& field, int number
     if (isList) return {};
     if (ControlNumber::isHeldBy(field.role)) {
         auto shown = field.value.value_or("");
-        // "00H:01m:18s" has small buttons too.
+        // Times such as "00H:01m:18s" have these small buttons too.
         bool holdsOther = !shown.isEmpty() && !ControlNumber::in(shown);
         if (holdsOther && ControlNumber::in(text)) {
             return "Not filled: [" + QString::number(number) + "] reads \"" + ScreenSnapshot::clip(shown, 80)
@@ -57,12 +56,12 @@ static std::optional<QString> refusalForControl(const Element& field, int number
            + "] is no text field. Call look_at_screen and use the number of a field.";
 }
 
-// Numbers of cards, accounts and identities come from the person alone.
+// Only the person gives the numbers of cards, accounts and identities.
 static std::optional<QString> refusalForNumber(const Element& field, const ScreenSnapshot& look,
                                                const QString& text, const RequestScope& scope) {
     auto context = ScreenChecks::guardedFieldContext(field, look);
     if (!PressWords::guardedFields.isIn(context)) return {};
-    // A number may be parted into several fields, or not as they said it.
+    // A number may be split over several fields, or written differently than it was said.
     bool isPart = std::ranges::any_of(scope->context.said(), [&](const QString& said) {
         return Text::fold(said).contains(Text::fold(text));
     });
@@ -97,7 +96,7 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
              "a name, click it to open the field.";
 }
 
-// A name for an app's file dialog may be a path: it must lead where Orvane's own tools may go.
+// A path in an app's file dialog must lead where Orvane's own tools may go.
 static QString asFile(const QString& text, const ScreenSnapshot& look, const PathPolicy& paths) {
     bool isPath = text.contains('/') || text.startsWith('.') || text.startsWith('~');
     if (!isPath || !FileDialog::isIn(look)) return text;
@@ -106,7 +105,7 @@ static QString asFile(const QString& text, const ScreenSnapshot& look, const Pat
                        isSaved ? PathPolicy::Operation::write : PathPolicy::Operation::read);
 }
 
-// What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
+// The warning for a text that cannot be taken back: a page reads it at once, and an app may store it.
 static QString warning(const Element& field, const ScreenSnapshot& look, const QString& text,
                        const RequestScope& scope) {
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
@@ -127,7 +126,7 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     auto now = co_await field.node.read();
     if (now) field.update(*now);
     auto text = arguments.text("text");
-    // Told once: whoever insists has the person asked.
+    // Refused once. If the model repeats the call, the person is asked.
     struct Told {
         bool isTold = false;
     };
@@ -157,7 +156,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     auto look = scope->part<ScreenTask>().shown;
     const auto* element = scope->part<ScreenTask>().element(number);
     if (!element) co_return co_await noElement(number, services, scope);
-    // What is checked is the field that the text will really go to.
+    // Check the field that the text will really go to.
     auto field = FieldWriter::fieldFor(*element, *look);
     auto now = co_await field.node.read();
     if (!now) {
@@ -200,9 +199,9 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
         co_return ToolResult::failed("Not filled: " + refusal.description);
     }
     auto filled = co_await services.writer.fill(number, text, scope);
-    // Such as the font and its size.
+    // For example the font and its size.
     if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()) {
-        // Else the next key would go to the document, and replace what is selected there.
+        // Without the focus, the next key would replace the selection in the document.
         bool hasKeyboard = co_await field.node.focus(scope.stop);
         filled.output += hasKeyboard
                              ? " In a toolbar it may count only once Return is pressed; the keyboard is "

@@ -1,4 +1,4 @@
-// Pressing one key in the window. Return in a message becomes a send that the person approves.
+// Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
 #include "acting/PersonsText.h"
@@ -37,7 +37,7 @@ static const std::map<QString, QKeyCombination>& keys() {
 static bool submits(const QString& key) { return key.endsWith("return") || key.endsWith("enter"); }
 static bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
 
-// A page says that it has the keyboard while the browser's own address bar has it.
+// A page claims the keyboard even while the browser's address bar has it.
 static const Element* focusedIn(const ScreenSnapshot& look) {
     const Element* last = nullptr;
     for (const auto& one : look.elements) {
@@ -46,7 +46,7 @@ static const Element* focusedIn(const ScreenSnapshot& look) {
     return last;
 }
 
-// The field that was just written has the next key, although it may have got its text without the keyboard.
+// The next key goes to the field that was just written, even if that was done without the keyboard.
 static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope& scope) {
     const auto& task = scope->part<ScreenTask>();
     auto index = task.written ? look.index(*task.written) : std::nullopt;
@@ -57,7 +57,7 @@ static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope&
 
 // ---- What a key would do
 
-// Lists and sliders take a key at once, and may do something by it.
+// Lists and sliders change at once, and that may have an effect.
 static bool changesAtOnce(const Element& control, const QString& key) {
     static const std::set<Role> controls{Role::popUpButton, Role::slider};
     static const std::set<QString> moves{"up", "down", "left", "right", "page_up", "page_down"};
@@ -67,16 +67,16 @@ static bool changesAtOnce(const Element& control, const QString& key) {
 static std::optional<QString> refusal(const Services& services, const QString& key,
                                       const ScreenSnapshot& look, const RequestScope& scope) {
     const auto* focused = placeOfKey(look, scope);
-    // The arrow up brings back any command of the past.
+    // The arrow up may have brought back any earlier command.
     if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
-    // It opens what stands there, and presses nothing on the page.
+    // Return in the address bar opens its text, and presses nothing on the page.
     if (focused && submits(key) && AddressBar::is(*focused, look))
         return AddressBar::refusal(focused->value.value_or(""), services, scope);
     if (focused && (submits(key) || key == "space")) {
         if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
-    // In a line of a dialog it presses the default button, which is judged too.
+    // In a one-line field of a dialog, Return presses the default button, which is judged too.
     bool isInDialog = focused && focused->role != Role::textArea && !look.hasWebContent()
                       && look.elements.front().subrole == Subrole::dialog;
     bool wasWritten = focused && !isInDialog && scope->part<ScreenTask>().typedInto(focused->node);
@@ -114,7 +114,7 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     if (written) field = co_await written->read();
     if (field && !field->focused) {
         bool isFocused = co_await written->focus(scope.stop);
-        // GTK 4 gives no field the keyboard that is asked for it.
+        // GTK 4 does not focus a field on request.
         if (!isFocused) isFocused = co_await services.screen.click(*written, scope);
         if (!isFocused) co_return false;
         co_await services.clock.sleep(50ms, scope.stop);
@@ -135,7 +135,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
 
     co_await services.screen.activateTarget(scope);
-    // The keys go to it, whatever the window behind it shows: a page can open one with any button.
+    // An open file dialog gets the keys, whatever the window behind it shows. A page can open one with any button.
     auto app = services.screen.targetApp(scope);
     if (app) {
         FileDialog::Services with{services.computer, services.clock, services.screen,
@@ -153,7 +153,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
                                            "files that the person names.");
         }
     }
-    // A page behind others that nobody has touched yet gets no keys, and would not say so.
+    // A page in the background that nobody has touched yet silently ignores keys.
     bool isHeard = true;
     try {
         auto look = co_await services.screen.look(scope);
@@ -165,7 +165,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
         isHeard = !look->hasWebContent() || placeOfKey(*look, scope)
                   || !services.screen.pointer.backgroundApp(scope);
     } catch (const ScreenFailure& failure) {
-        // It may be what lets the window be read again.
+        // Escape may close the question that keeps the window from being read.
         if (name != "escape" || failure.kind != ScreenFailure::Kind::awaitsAnswer)
             co_return ToolResult::failed(failure.description);
     }
@@ -186,7 +186,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
                                          services.clock, scope);
 }
 
-// Where the message has a Send button, that one is proposed.
+// Proposes the message's Send button, if it has one.
 static Task<std::optional<ToolCall>> sendInstead(Services services, QString key, RequestScope scope) {
     if (!submits(key.toLower())) co_return std::nullopt;
     SnapshotPointer look;
@@ -206,7 +206,7 @@ static Task<std::optional<ToolCall>> sendInstead(Services services, QString key,
     }
     auto area = field ? ComposeReader::area(*field, *look) : std::nullopt;
     if (!area || !area->send) co_return std::nullopt;
-    // The number is one of this look.
+    // The number belongs to this look.
     scope->part<ScreenTask>().shown = look;
     scope->part<ScreenTask>().numbers.reset();
     co_return ToolCall{"propose_send", {{"element", *area->send}}};

@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// The titles of the windows to which this one belongs: a dialog may have opened another.
+// The titles of the windows that own this one, directly or through another dialog.
 static std::set<QString> ownersOf(const QString& title, int pid, const Windows& desktop) {
     auto all = desktop.all();
     std::set<QString> titles;

@@ -1,12 +1,12 @@
-// The dialogs of an e-mail put into it what nobody sees there: hidden text, a picture of the person's, the address behind a link.
-// So nothing is written into them: the person approves a letter by what they are shown of it.
+// An e-mail's dialogs can add what the preview does not show: hidden text, one of the person's pictures, the address behind
+// a link. So Orvane writes nothing into them.
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
 
 namespace orvane::LetterDialog {
 
-// Why nothing is written into this window; nothing where it is no such dialog.
+// The refusal if this window is such a dialog; else nothing.
 Task<std::optional<QString>> refusal(SnapshotPointer look, ScreenAgentTools::Services services,
                                      RequestScope scope);
 

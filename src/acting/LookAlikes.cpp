@@ -33,7 +33,7 @@ static QString names(const std::vector<PersonCandidate>& candidates) {
 
 // ---- Lists
 
-// The others of a list who could be meant; none when the person's words leave no doubt.
+// Other list entries that the person may have meant; none if their words are clear.
 static std::vector<QString> othersInList(const Element& element, const ScreenSnapshot& look,
                                          const RequestScope& scope) {
     const auto& context = scope->context;
@@ -45,7 +45,7 @@ static std::vector<QString> othersInList(const Element& element, const ScreenSna
         || !look.isListed(element.index) || scope->part<PickedNames>().have({name}))
         return {};
     auto others = RecipientVouching(context).otherMatches(name, look);
-    // The sender in the row of a letter, and the row around a sender, are the same person.
+    // A letter's row and the sender in it are the same person.
     std::erase_if(others, [&](const QString& other) {
         auto reads = [&](const Element& one) { return Text::fold(one.label()) == Text::fold(other); };
         auto around = look.ancestors(element.index);

@@ -1,11 +1,11 @@
-// Asks the person which of several people or things on the screen they mean, where their words fit more than one.
+// Asks the person which one they mean when their words fit several people or things on the screen.
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
 
 namespace orvane::LookAlikes {
 
-// The entry of a list to click in place of `element`, or why none is to be clicked.
+// The list entry to click in place of `element`, or the refusal.
 struct Picked {
     ScreenSnapshot::Element element;
     std::optional<QString> refusal;
@@ -13,8 +13,7 @@ struct Picked {
 Task<Picked> inList(ScreenSnapshot::Element element, SnapshotPointer look,
                     ScreenAgentTools::Services services, RequestScope scope);
 
-// For a message to the open conversation, while others fit the person's words just as well. Nothing when they meant this
-// one; else why nothing is to be sent.
+// Asks who a message is for, if others fit the person's words too. Nothing if the open conversation; else the refusal.
 Task<std::optional<QString>> openConversation(QString open, std::vector<QString> others, SnapshotPointer look,
                                               ScreenAgentTools::Services services, RequestScope scope);
 

@@ -104,8 +104,7 @@ Tool ScreenAgentTools::readWindow(Services services) {
 
 // ---- scroll
 
-// Where the wheel turns: over the element, else over the middle of the window. Anywhere else it would turn something of
-// the person's: another window, or the desktop with its workspaces.
+// The wheel turns over the element or the middle of the window: elsewhere it could scroll another window.
 static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional<int> element,
                                                 RequestScope scope) {
     const auto& task = scope->part<ScreenTask>();
@@ -116,7 +115,7 @@ static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional
         auto look = co_await services.screen.look(scope);
         window = look->elements.front().frame;
     } catch (const ScreenFailure& failure) {
-        // An app that tells nothing of its window scrolls like any other.
+        // A window that cannot be read can still scroll.
         if (failure.kind == ScreenFailure::Kind::appClosed) throw;
     }
     auto app = services.screen.targetApp(scope);
@@ -146,7 +145,7 @@ static Task<ToolResult> performScroll(Services services, bool down, std::optiona
     if (!at) co_return ToolResult::failed("Not scrolled: there is no window to scroll.");
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
     bool scrolled = co_await turn();
-    // Whichever of its windows lies there is the one that comes forward.
+    // Without a point, the window that was looked at comes forward.
     if (!scrolled) scrolled = co_await services.screen.inFront("scroll", {}, turn, scope);
     if (!scrolled) {
         co_return ToolResult::failed(

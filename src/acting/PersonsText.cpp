@@ -28,7 +28,7 @@ QString personsIn(const Element& field, const RequestScope& scope) {
     return text.trimmed();
 }
 
-// Those of the words that the text does not have, or has fewer times, with a blank for each. Something new may stand anywhere.
+// Counts the letters of the words that `text` lacks, with a blank for each. New words may stand anywhere.
 qsizetype lettersLost(const QString& theirs, const QString& text) {
     std::map<QString, int> kept;
     for (const auto& word : Text::words(ReadBack::normalized(text))) ++kept[word];
@@ -43,11 +43,11 @@ qsizetype lettersLost(const QString& theirs, const QString& text) {
 
 QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
                           const RequestScope& scope) {
-    // Where something is to be added to a text, every word counts. A number of things, a date and an old search are none.
+    // When something is to be added, every word counts, but only in a text: not in a number, a date or an old search.
     bool isAddedTo = field.role == Role::textArea && RequestWords::asksToAdd(scope->context.currentWords());
     if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
     auto theirs = personsIn(field, scope);
-    // Of a short note half is much.
+    // In a short note, half is already much.
     qsizetype little = field.role == Role::textArea ? std::min<qsizetype>(80, theirs.size() / 2) : 80;
     if (isAddedTo) little = 0;
     return lettersLost(theirs, text) > little ? theirs : QString();

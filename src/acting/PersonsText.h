@@ -1,4 +1,4 @@
-// What the person wrote in a field: a model that errs must not replace a document with one line.
+// The person's own text in a field. A model's mistake must not replace a document with one line.
 #pragma once
 
 #include "screen/ScreenTask.h"
@@ -7,15 +7,14 @@
 
 namespace orvane::PersonsText {
 
-// All that would be lost if the field held this text instead. Empty where that is little, and where a message is written:
-// the person sees that whole before it goes.
+// The person's text, if the new text would remove much of it. Empty in a message, which the person sees before it goes.
 QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
              const RequestScope& scope);
 
-// The text of theirs that is selected whole, so that "Cut" or any letter would empty its document.
+// The person's text, if all of it is selected, so that "Cut" or any letter would delete it.
 QString selected(const ScreenSnapshot& look, const RequestScope& scope);
 
-// Before the field gets a new text: unless the person agreed to lose theirs, it stays theirs, however little of it goes at a time.
+// Call before each new text: it keeps the person's original, so that many small cuts count as one loss.
 void noteReplaced(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
                   const RequestScope& scope);
 

@@ -1,6 +1,5 @@
-// The tools with which the model works the app that the person is in: it looks, reads, clicks, fills, presses keys and
-// scrolls. What would send, delete or pay is not done by any of these alone: it becomes a call that the person approves.
-// Main thread.
+// The tools that work the person's current app: they look, read, click, fill, press keys and scroll. To send, delete or
+// pay, they make a call that the person approves. Main thread.
 #pragma once
 
 #include "base/Settings.h"
@@ -38,12 +37,12 @@ Tool pressKey(Services services);
 Tool scroll(Services services);
 Tool proposeSend(Services services);
 Tool confirmClick(Services services);
-// Writes where the caret stands, once the person has agreed: in a document, never in a message.
+// Writes at the caret once the person has agreed: in a document, never in a message.
 Tool typeText(Services services);
-// Whether the person has agreed to that for good.
+// Whether the person agreed to typing for good.
 inline constexpr auto typesWithoutAskingSetting = "orvane.type.autoApprove";
 
-// In which ways a send, a deletion or a payment is approved.
+// The ways to approve a send, a deletion or a payment.
 const std::set<QString>& previewChannels();
 
 } // namespace orvane::ScreenAgentTools

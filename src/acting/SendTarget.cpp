@@ -45,7 +45,7 @@ Kind SendTarget::kindOf(int control, const ScreenSnapshot& look, const ScreenTas
     if (does.effect == Effect::call) return Kind::call;
     if (ComposeReader::isContactForm(control, look)) return Kind::post;
     auto draft = ComposeReader::draft(control, look, Kind::email, task);
-    // "Title" may also ask for "Ms".
+    // A form's "Title" field may ask for "Ms", not for a subject.
     if (does.effect != Effect::send && does.acts() && (!draft.subject || draft.recipients.empty()))
         return Kind::post;
     if (draft.subject) return Kind::email;

@@ -1,6 +1,5 @@
-// "propose_send": the one way in which anything leaves in the person's name. The preparation reads the draft off the
-// screen and refuses what the person did not ask for; the person approves what they see; the press comes only while the
-// window still shows that very draft.
+// "propose_send": the only way anything leaves in the person's name. Reads the draft off the screen, and refuses what the
+// person did not ask for. Once they approve, Send is pressed only while the window still shows that draft.
 
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
@@ -39,7 +38,6 @@ namespace {
 
 using Refusal = std::optional<QString>;
 
-// What was read for one proposal, and the questions asked of it.
 class Proposal {
 public:
     Proposal(Services services, RequestScope scope) : m_services(services), m_scope(std::move(scope)) {}
@@ -66,7 +64,7 @@ private:
     Services m_services;
     RequestScope m_scope;
     SnapshotPointer m_look;
-    // As the model calls it, and where it stands in this look.
+    // The control's number for the model, and its index in this look.
     int m_number = 0;
     int m_control = 0;
     std::optional<Kind> m_stated;
@@ -115,7 +113,7 @@ Refusal Proposal::refusalForControl() const {
         return "That Send belongs to another email. The one written for the person is sent with [" + other
                + "]: propose_send(element: " + other + ").";
     }
-    // An icon without a name is shown for what stands beside it.
+    // An unnamed icon beside a message may be its Send button.
     auto verdict = judge(*control, *m_look);
     bool handsIn =
         judge(control->label(), control->role).sends() || ComposeReader::handsIn(*control, *m_look);
@@ -129,7 +127,7 @@ Refusal Proposal::refusalForControl() const {
     return {};
 }
 
-// A list of files or a part of a form that is folded would go along unseen.
+// Opens folded lists of files and folded parts of a form, which would go along unseen.
 Task<Refusal> Proposal::unfold() {
     auto kind = SendTarget::kindOf(m_control, *m_look, task());
     for (int pass = 0; pass < 3; ++pass) {
@@ -214,7 +212,7 @@ Refusal Proposal::refusalForFiles() const {
     return {};
 }
 
-// What the person gave word for word, and what they pointed at.
+// Checks the texts that the person gave word for word, and whether this is the message they meant.
 Refusal Proposal::refusalForWords() const {
     auto subject = m_draft.subject.value_or("");
     auto gaps = LetterRequest::placeholders(subject + "\n" + m_draft.body);
@@ -271,8 +269,8 @@ Refusal Proposal::refusalForWords() const {
 
 // ---- The recipients
 
-// The words that speak for a recipient speak for this letter alone: neither those of another one in this request, nor those
-// of an earlier request, unless this one names nobody.
+// The person's words that vouch for this letter's recipients. Words about another letter of this request do not count, nor
+// do earlier requests, unless this one names nobody.
 RequestContext Proposal::wordsForThis() const {
     static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
                                   "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
@@ -284,7 +282,7 @@ RequestContext Proposal::wordsForThis() const {
     if (isOneOfSeveral) {
         std::vector<QString> readers(letter.readers.begin(), letter.readers.end());
         own.begin(Text::joined(readers, " "), letter.addresses);
-        // "Lan and Minh" are two.
+        // "Lan and Minh" are two names.
         std::ranges::copy_if(context().named, std::back_inserter(own.named), [&](const QString& name) {
             auto words = PersonNames::personWords(name);
             return !words.empty()
@@ -300,7 +298,7 @@ RequestContext Proposal::wordsForThis() const {
               namesSomebody ? std::vector<QString>{context().asked} : context().said());
     own.named = context().named;
     own.aliases = context().aliases;
-    // "Ok, send it", "add Minh and send it".
+    // "Ok, send it" and "add Minh and send it" mean the letter that was left open.
     const auto& open = m_scope->part<LeftOpen>();
     bool isLeftOpen = (open.email && m_look->index(*open.email) == m_control)
                       || (!open.letter.isEmpty() && holds(m_draft.body, open.letter));
@@ -316,7 +314,7 @@ Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::post || context().said().empty()) return {};
     auto own = wordsForThis();
     auto seen = RecipientVouching::shownWithAddress(own.named, *m_look, &task());
-    // Where somebody else was shown, that says nothing here.
+    // Addresses that were shown for other people do not count.
     auto isMeant = [&](const QString& text) {
         auto words = PersonNames::nameWords(text);
         return std::ranges::any_of(own.named, [&](const QString& name) {
@@ -435,7 +433,7 @@ Task<Tool::Preparation> prepareSend(Services services, JsonObject arguments, Req
 
 Tool ScreenAgentTools::proposeSend(Services services) {
     auto prepared = OutboundDraft::preparedKeys();
-    // The model may give some kinds, and the preparation finds one more.
+    // The preparation also sets the kind, which has one more value than the model may give.
     prepared.insert("kind");
     return {
         .name = "propose_send",

@@ -1,5 +1,4 @@
-// "type_text": writes where the caret stands, in a document of the person's. It never sends, and a message is not its
-// business.
+// "type_text": writes at the caret in one of the person's documents. It never sends, and it does not write messages.
 
 #include "acting/AddressBar.h"
 #include "acting/LetterDialog.h"
@@ -42,7 +41,6 @@ std::vector<QString> lettersIn(const QString& text) {
     return runs;
 }
 
-// Another app that the person's words name.
 std::optional<App> namedApp(const Services& services, const App& target, const QString& request) {
     auto said = lettersIn(request);
     for (const auto& app : services.computer.apps.running()) {
@@ -81,7 +79,7 @@ Refusal refusalForTarget(const Services& services, const RequestScope& scope) {
 Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const RequestScope& scope) {
     const auto* field = focused ? look->element(*focused) : nullptr;
     bool isField = field && ElementRoles::editable.contains(field->role);
-    // In a question every letter may press a button. A button takes a space for a press, and a menu each letter for an entry.
+    // Outside a text field, a letter may press a button of a question or choose a menu entry, and a space presses a button.
     bool isQuestion = look->elements.front().subrole == Subrole::dialog;
     bool isControl = field && ElementRoles::acts(field->role) && field->role != Role::incrementor;
     if (!isField && (isQuestion || isControl || !ComposeReader::areas(*look).empty())) {
@@ -90,7 +88,7 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
                "sending happens only with propose_send.\n"
                + WindowText::render(look, scope);
     }
-    // Bit by bit, it could lead anywhere.
+    // A path typed in pieces could lead anywhere.
     if (FileDialog::isIn(*look))
         return "Not typed: this dialog takes a file. Write its whole name at once, with fill.";
     auto area = focused ? ComposeReader::area(*focused, *look) : std::nullopt;
@@ -109,11 +107,11 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
 struct Place {
     SnapshotPointer look;
     std::optional<int> focused;
-    // Whatever would be typed stood in a question that nobody has read.
+    // Set if the app has closed, or if the text would go into a question that nobody has read.
     Refusal refusal;
 };
 
-// Nothing can be said of a window that cannot be read.
+// Names no field if the window cannot be read.
 Task<Place> focusedPlace(Services services, RequestScope scope) {
     Place place;
     try {
@@ -128,7 +126,7 @@ Task<Place> focusedPlace(Services services, RequestScope scope) {
     auto focused = co_await services.screen.focusedElement(scope);
     if (focused) place.focused = place.look->index(*focused);
     if (place.focused && isField(*place.look->element(*place.focused))) co_return place;
-    // A word processor names a paragraph of its text.
+    // A word processor reports a paragraph of the field as focused.
     for (const auto& one : place.look->elements) {
         if (one.focused && isField(one)) place.focused = one.index;
     }
@@ -147,10 +145,10 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
 
 struct Judgement {
     Refusal refusal;
-    // Where the keys go, and what would leave or be lost with them, as the person is asked.
+    // Where the keys go, and the question about what would leave or be lost.
     QString place, leaves;
     Leaving::Parcel parcel;
-    // A terminal: the person's next Return runs it.
+    // In a terminal, the person's next Return runs the text.
     bool isCommand = false;
     bool isCell = false;
 };
@@ -170,13 +168,13 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
         refusal = AddressBar::refusal(text, services, scope);
     auto parcel = field ? AddressBar::parcel(*field, *place.look, text, scope) : Leaving::Parcel();
     auto leaves = Leaving::question(parcel, scope);
-    // A document that is selected whole would hold nothing else afterwards.
+    // Typing replaces a document that is selected whole.
     if (auto old = place.look ? PersonsText::selected(*place.look, scope) : QString(); !old.isEmpty()) {
         leaves += L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
                                {qint64(Text::length(old)), ScreenSnapshot::clip(old, 200)});
     }
     bool isCommand = field && field->subrole == Subrole::terminal;
-    // Behind others a sheet says of no cell that it has the keyboard.
+    // In the background, a spreadsheet reports no focused cell.
     bool isSheet = place.look && !place.look->hasWebContent()
                    && std::ranges::count(place.look->elements, Role::table, &Element::role) > 0;
     bool isCell = isSheet && !(field && ElementRoles::editable.contains(field->role));
