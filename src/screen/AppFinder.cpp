@@ -16,7 +16,7 @@ static bool areNames(const std::vector<QString>& names, const QString& folded) {
     return std::ranges::any_of(names, [&](const QString& name) { return Text::fold(name) == folded; });
 }
 
-// As people see it, and as its file is called: "Text Editor", "texteditor".
+// The app's name, and the last part of its id: "Text Editor", "texteditor".
 template <class One>
 static std::vector<QString> names(const One& app) {
     return {app.name, app.id.section('.', -1)};
@@ -40,7 +40,7 @@ std::optional<App> AppFinder::running(const Apps& apps, const QString& name) {
     };
     if (auto app = first(all, hasId)) return app;
     if (auto app = first(all, hasName)) return app;
-    // The one that is called so does not run, and another that is only something of the kind is not meant.
+    // An app with this very name is installed but not running, so do not take one that only resembles it.
     if (first(files, [&](const InstalledApp& file) { return areNames(names(file), wanted); })) return {};
     if (auto app = first(all, hasOtherName)) return app;
     return first(all, hasWord);

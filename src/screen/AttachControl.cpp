@@ -85,7 +85,7 @@ bool Search::isOtherSend(const Element& one, const Element& send) const {
     return verdict.sends() && verdict.effect != Effect::call;
 }
 
-// From its Send button outwards, as long as nothing but this message stands there.
+// Searches outwards from the Send button, as long as everything there belongs to this message.
 const Element* Search::besideSend(int send) const {
     const auto& control = *m_look.element(send);
     for (const auto* around : m_look.ancestors(send)) {
@@ -109,7 +109,7 @@ const Element* Search::nearField(const Element& field) const {
         std::vector<const Element*> candidates;
         int endOfRow = 0;
         for (const auto& one : m_look.subtree(around[i]->index)) {
-            // Messages that were written before.
+            // The list holds earlier messages.
             if (lists.contains(one.role) && one.frame && one.frame->height() > 80) return nullptr;
             if (one.role == Role::row && one.index != around[i]->index)
                 endOfRow = std::max(endOfRow, one.end);
@@ -139,7 +139,7 @@ const Element* AttachControl::find(const ScreenSnapshot& look, const ScreenTask&
     std::vector<const Element*> found;
     for (const auto* field : fields) found.push_back(search.nearField(*field));
     std::erase(found, nullptr);
-    // A form asks for its files anywhere.
+    // A form may have its file field anywhere.
     bool isForm = found.empty();
     for (const auto& one : look.elements) {
         if (isForm && one.identifier == "file-field") found.push_back(&one);
@@ -157,12 +157,12 @@ bool AttachControl::isPicture(const QString& fileName) {
 static bool isPreview(const Element& one) {
     static const Phrases names{"anh", "image", "photo", "tep", "file"};
     if (one.role == Role::image) return one.frame && one.frame->width() >= 24 && one.frame->height() >= 24;
-    // The one that takes it off again.
+    // The button that removes the attachment.
     auto label = one.label();
     return one.role == Role::button && judge(label, one.role).effect == Effect::remove && names.isIn(label);
 }
 
-// An app that has drawn its window anew shows the same pictures under new grips.
+// After a redraw, the same pictures are new elements.
 static bool looksAlike(const Element& one, const Element& other) {
     if (one.role != other.role || one.label() != other.label()) return false;
     if (!one.frame || !other.frame) return one.frame == other.frame;

@@ -8,17 +8,16 @@
 namespace orvane::AttachControl {
 
 bool is(const ScreenSnapshot::Element& element);
-// One for pictures alone.
 bool isForPhotos(const ScreenSnapshot::Element& element);
 
-// The message that is being written, where the window leaves no doubt.
+// The message that is being written, if that is clear.
 std::optional<ComposeReader::ComposeArea> currentCompose(const ScreenSnapshot& look, const ScreenTask& task);
-// The one that belongs to that message. Some apps have another one for pictures.
+// The attach button of that message. Some apps have another one for pictures.
 enum class Wanted { file, picture };
 const ScreenSnapshot::Element* find(const ScreenSnapshot& look, const ScreenTask& task, Wanted wanted);
 
 bool isPicture(const QString& fileName);
-// Apps show a picture without its name.
+// Compares two looks, because apps show a picture without its name.
 bool showsNewPicture(const ScreenSnapshot& look, const ScreenSnapshot& before);
 
 } // namespace orvane::AttachControl

@@ -10,7 +10,7 @@ BadgeWatch::BadgeWatch(Badges& badges, Settings& settings) : m_badges(badges), m
     follow();
 }
 
-// What is there when the watch begins is not news.
+// Numbers that are there when the watch begins are not news.
 void BadgeWatch::follow() {
     bool wasOn = std::exchange(m_isOn, m_settings.boolean(setting).value_or(false));
     if (m_isOn && !wasOn) m_seen = m_badges.all();

@@ -1,5 +1,5 @@
-// Reads what a Send control would send off the window around it. Every element there is part of what goes out, or known to
-// send nothing, or named among what could not be read.
+// Reads from a window what its Send control would send. Each element there is part of the draft, is known to send nothing,
+// or is listed as unread.
 
 #include "base/Text.h"
 #include "formats/FileKind.h"
@@ -17,7 +17,7 @@ namespace {
 using Element = ScreenSnapshot::Element;
 using Kind = SendKind;
 
-// Before a person's name in the box of a chat, and in the chat's own name.
+// The words before a person's name in a chat's text field, and in the chat's own name.
 const std::vector<QString> messagePrefixes{"tin nhắn tới", "tin nhắn đến", "nhắn tin tới", "nhắn tin cho",
                                            "viết cho",     "gửi tới",      "message to",   "write to",
                                            "messaging",    "message"};
@@ -28,7 +28,7 @@ bool isEditable(const Element& element) { return ElementRoles::editable.contains
 bool isSame(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
 bool writes(const Element& element) { return isEditable(element) && element.role != Role::searchField; }
 
-// "Message to Lan" is where a message is written, not to whom.
+// "Message to Lan" labels a message field, not a recipient field.
 bool asksForMessage(const QString& label) {
     return std::ranges::any_of(messagePrefixes, [words = Text::fold(label)](const QString& prefix) {
         return Text::hasWords(words, Text::fold(prefix));
@@ -42,9 +42,9 @@ bool isGeneric(const QString& text) {
     return headings.contains(text);
 }
 
-// The words of a text that follow one of the phrases, with their own accents.
+// The words after one of the phrases, with their accents.
 std::optional<QString> after(const QString& text, const std::vector<QString>& phrases) {
-    // In this form a text and its folded one have the same length.
+    // Composed, a text and its folded form have the same length.
     auto written = Text::composed(text).trimmed();
     auto low = Text::fold(written);
     if (low.size() != written.size()) return {};
@@ -61,7 +61,7 @@ std::optional<QString> after(const QString& text, const std::vector<QString>& ph
     return {};
 }
 
-// The file that an element shows with its size, as mail apps list what is attached: "id_rsa 2 KB", "report .pdf (17K)".
+// The file that an element shows with its size, as mail apps list attachments: "id_rsa 2 KB", "report .pdf (17K)".
 std::optional<QString> fileWithSize(const Element& element) {
     static const QRegularExpression size(
         R"(^(.+?)\s+(?:\d[\d.,]*\s*(?:bytes?|[kmg]i?b)|\(\d[\d.,]*\s*(?:bytes?|[kmg]i?b|[bkmg])\))$)",
@@ -81,7 +81,7 @@ std::optional<QString> fileWithSize(const Element& element) {
     return isNamedAsFile || (!isText && !headings.isIn(name)) ? std::optional(name) : std::nullopt;
 }
 
-// All that tell a file where its name stands in a text. Addresses end like web pages.
+// The endings that mark a file name within a text. Those of web pages are left out, because web addresses have them too.
 QString fileEndings() {
     QStringList endings;
     for (const auto& kind : FileKind::all()) {
@@ -92,7 +92,7 @@ QString fileEndings() {
     return endings.join('|');
 }
 
-// What a page's field for files has chosen: "plans.txt", "3 files".
+// The files chosen in a page's file field: "plans.txt", "3 files".
 std::optional<QString> chosenFile(const Element& element) {
     static const Phrases none{"no file chosen",
                               "no file selected",
@@ -105,7 +105,7 @@ std::optional<QString> chosenFile(const Element& element) {
     return chosen.isEmpty() || none.isIn(chosen) ? std::nullopt : std::optional(chosen);
 }
 
-// "3 attachments 17 KB", the heading of a list that may be folded; "3 files", all that a page's field says of them.
+// The count in "3 attachments 17 KB", the heading of a list that may be folded, or in "3 files", a page's file field.
 int filesCounted(const QString& text) {
     static const QRegularExpression count(
         R"(^(?:\+\d+\s+)?(\d+)\s+(?:attachments?|files?|tệp|đính kèm)\b(?!\.\w))",
@@ -113,7 +113,7 @@ int filesCounted(const QString& text) {
     return Text::isLongerThan(text, 60) ? 0 : count.match(text).captured(1).toInt();
 }
 
-// The names of all that goes along: what Orvane attached, and what the person or the app did.
+// The names of all attachments, whether Orvane, the person or the app added them.
 std::vector<QString> attachments(std::span<const Element> elements, const ScreenTask& task) {
     static const QRegularExpression fileName(R"([\p{L}\p{N}_.()\-]+\.(?:)" + fileEndings() + R"()\b)",
                                              QRegularExpression::CaseInsensitiveOption
@@ -125,7 +125,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
     std::vector<QString> names, texts;
     int readTo = 0;
     for (const auto& one : elements) {
-        // A picture in the text goes along with it.
+        // Pictures in the text are sent too.
         if (one.role == Role::image && one.index < readTo)
             names.push_back(one.label().isEmpty() ? "picture" : one.label());
         if (isEditable(one)) readTo = std::max(readTo, one.end);
@@ -136,7 +136,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
         bool isFarAbove = top && one.frame && one.frame->height() > 0 && one.frame->top() < *top - 120;
         if (one.index < readTo || isFarAbove) continue;
         if (auto name = fileWithSize(one)) {
-            // Two files of one name are two.
+            // Two files may have the same name.
             names.push_back(*name);
             readTo = one.end;
             continue;
@@ -148,7 +148,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
         auto shows = [&name = name](const QString& shown) { return ComposeReader::shows(name, shown); };
         auto listed = std::ranges::find_if(names, shows);
         if (listed != names.end()) {
-            // The list may cut it.
+            // The list may cut the name.
             *listed = name;
         } else if (std::ranges::any_of(texts, shows)) {
             names.push_back(name);
@@ -166,7 +166,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
     return names;
 }
 
-// What was ticked, chosen or set and goes along with a form; empty for all else.
+// The line for a control that was ticked, chosen or set; empty for all others.
 QString choice(const Element& element) {
     auto label = element.label(), value = element.value.value_or("");
     if (element.role == Role::checkBox || element.role == Role::radioButton || element.role == Role::row)
@@ -179,19 +179,19 @@ QString choice(const Element& element) {
 
 // ---- Recipients
 
-// What the buttons beside addresses are for; any other one is somebody.
+// Labels of the buttons beside addresses. Any other button there is a recipient.
 const Phrases rowTools{"add",   "select", "choose", "show",     "hide",         "open",   "more",
                        "other", "expand", "remove", "edit",     "close",        "thêm",   "chọn",
                        "hiện",  "ẩn",     "mở",     "contacts", "address book", "danh bạ"};
 
-// Those to whom a text leads: its addresses, and whatever stands there without one.
+// The recipients in a text: its addresses, and names without one.
 std::vector<QString> recipientsIn(const QString& text) {
     auto found = RequestWords::emailsInAnyScript(text);
     if (found.empty()) {
         if (ScreenSnapshot::says(text)) found.push_back(text.trimmed());
         return found;
     }
-    // The names that belong to them.
+    // The names that belong to the addresses.
     static const QRegularExpression named(R"((?:"[^"]*"|[^,;<>"]*)<[^<>]*>|\([^()]*\))"), between("[,;\n]");
     auto rest = QString(text).remove(named);
     for (const auto& address : found) rest.replace(address, ",");
@@ -201,7 +201,6 @@ std::vector<QString> recipientsIn(const QString& text) {
     return found;
 }
 
-// One reading of one form.
 class Form {
 public:
     Form(int send, const ScreenSnapshot& look, Kind kind, const ScreenTask& task)
@@ -241,14 +240,14 @@ private:
     Kind m_kind;
     const ScreenTask& m_task;
 
-    // What stands around the control, the nearest first, up to its web page.
+    // The elements around the control, the nearest first, up to its web page.
     std::vector<const Element*> m_around;
     // How many fields, and how many controls that send, come before each element.
     std::vector<int> m_fieldsBefore{0}, m_sendersBefore{0};
-    // A page hands it in: all that was written, ticked and chosen there.
+    // The draft is a web form, which submits all that was written, ticked and chosen there.
     bool m_isHandedIn = false;
 
-    // With what can be ticked and chosen between them.
+    // `m_parts` also holds what can be ticked or chosen.
     std::vector<const Element*> m_parts;
     std::vector<const Element*> m_fields;
     std::set<int> m_addressFields;
@@ -278,7 +277,7 @@ void Form::count() {
     }
 }
 
-// It holds another whole form, with a Send control of its own: too wide to be this one.
+// Whether the element also holds another whole form with its own Send control, which makes it too wide.
 bool Form::spansAnotherForm(const Element& around) const {
     return std::ranges::any_of(m_look.subtree(around.index).subspan(1), [&](const Element& one) {
         bool holdsControl = m_send >= one.index && m_send < one.end;
@@ -286,7 +285,7 @@ bool Form::spansAnotherForm(const Element& around) const {
     });
 }
 
-// One that has a button of its own, for a search or a newsletter.
+// Whether the field belongs to a form with its own button, such as a search or a newsletter.
 bool Form::isInOtherForm(const Element& field) const {
     for (const auto* around : m_look.ancestors(field.index)) {
         if (around->subrole != Subrole::form) continue;
@@ -297,7 +296,7 @@ bool Form::isInOtherForm(const Element& field) const {
     return false;
 }
 
-// Of the window, and no part of the letter. Thunderbird keeps the rows of a letter among its tools, in any language.
+// Whether it is a tool of the window. Thunderbird keeps a letter's fields in the toolbar, with labels in any language.
 bool Form::isTool(const Element& element) const {
     bool isInPage = m_look.hasAncestor(m_send, Role::webArea);
     bool isRow = m_kind == Kind::email && element.role == Role::textField && !isInPage
@@ -305,7 +304,7 @@ bool Form::isTool(const Element& element) const {
     return !isRow && ComposeReader::isInToolbar(element, m_look);
 }
 
-// The first that holds a text, else a field.
+// Starts from the nearest element with a filled field, else with any field.
 const Element* Form::nearest() const {
     auto tooWide = std::ranges::find_if(m_around, [&](const Element* one) { return spansAnotherForm(*one); });
     std::vector<const Element*> candidates(m_around.begin(), tooWide);
@@ -326,7 +325,7 @@ const Element* Form::nearest() const {
     bool isChat = m_kind == Kind::call || (m_kind == Kind::message && !m_isHandedIn);
     if (isChat || !found) return found;
 
-    // A letter and a form are one, however their fields are grouped.
+    // A letter or a form includes all its fields, however they are grouped.
     auto belongs = [&](const Element& field) {
         bool isFilled = !field.value.value_or("").trimmed().isEmpty();
         return writes(field) && (isFilled || ComposeReader::recipientWords.isIn(field.label()))
@@ -351,7 +350,7 @@ const Element* Form::nearest() const {
 
 const Element* Form::container() const {
     const auto* found = nearest();
-    // A dialog with a subject is one letter.
+    // A dialog with a subject field is one letter.
     auto dialog =
         std::ranges::find_if(m_around, [](const Element* one) { return one->subrole == Subrole::dialog; });
     if (dialog == m_around.end() || spansAnotherForm(**dialog)) return found;
@@ -381,7 +380,7 @@ void Form::readFields(const Element& around) {
     }
 }
 
-// A label that holds its field says what is written there too, as in Firefox.
+// In Firefox, a label that contains its field also has the field's text.
 bool Form::isWrittenWithin(const Element& label, const QString& text) const {
     auto inside = m_look.subtree(label.index);
     auto field = std::ranges::find_if(inside, isEditable);
@@ -389,14 +388,14 @@ bool Form::isWrittenWithin(const Element& label, const QString& text) const {
            && field->role == Role::textField && isSame(field->value.value_or("").trimmed(), text);
 }
 
-// Many apps turn an address into something that stands beside its field.
+// Many apps turn an address into a chip beside its field.
 void Form::readRecipientsShown(const Element& around) {
     int insideText = 0;
     for (const auto& one : m_look.subtree(around.index)) {
         // An address within the letter is no recipient.
         if (one.role == Role::textArea) insideText = std::max(insideText, one.end);
         if (writes(one) || one.index < insideText || isInOtherForm(one)) continue;
-        // From which address it goes can be chosen, too.
+        // This may be the choice of the sender's address.
         bool isOther = one.role == Role::popUpButton && !ComposeReader::recipientWords.isIn(one.label());
         for (const auto& text : {one.label(), isOther ? QString() : one.value.value_or("")}) {
             for (auto& address : RequestWords::emailsInAnyScript(text)) {
@@ -410,7 +409,7 @@ void Form::readRecipientsShown(const Element& around) {
     readRowsWithoutFields(around);
 }
 
-// A list of people has no address: all that stands in the row of an address field is somebody.
+// A group of contacts has no address, so every name in the row of a recipient field counts.
 void Form::readRow(const Element& field) {
     const auto* row = &field;
     for (const auto* around : m_look.ancestors(field.index)) {
@@ -424,7 +423,7 @@ void Form::readRow(const Element& field) {
     for (int next = row->index; next < row->end;) readChip(next, field.label(), next);
 }
 
-// "To", "Cc" and whom they lead to may stand side by side with all else, as in Thunderbird.
+// In Thunderbird, "To", "Cc" and their recipients stand side by side with all other elements.
 void Form::readRowsWithoutFields(const Element& around) {
     int end = around.end;
     for (int i = around.index; i < end; ++i) {
@@ -432,7 +431,7 @@ void Form::readRowsWithoutFields(const Element& around) {
         if (label.role == Role::textArea) i = label.end - 1;
         auto says = label.name().trimmed();
         while (says.endsWith(':')) says.chop(1);
-        // One that holds its field was read with that.
+        // A label that contains its field was read with the field.
         bool isLabel = label.role == Role::staticText && label.end == label.index + 1;
         if (!isLabel || !ComposeReader::recipientWords.contains(says)) continue;
         auto next = std::ranges::find_if(m_look.elements.begin() + label.end, m_look.elements.begin() + end,
@@ -444,7 +443,7 @@ void Form::readRowsWithoutFields(const Element& around) {
     }
 }
 
-// `label` is that of the row's field, which may be written there too. `next` becomes what comes after it.
+// `label` is the label of the row's field, which the chip may repeat. `next` becomes the element after the chip.
 void Form::readChip(int index, const QString& label, int& next) {
     const auto& one = *m_look.element(index);
     next = one.end;
@@ -463,7 +462,7 @@ void Form::readChip(int index, const QString& label, int& next) {
     };
     bool acts = ElementRoles::acts(one.role);
     if (acts && (rowTools.isIn(one.label()) || ComposeReader::recipientWords.isIn(one.label()))) return;
-    // A name with its address is one.
+    // The address in the title was already read, and the name belongs to it.
     if (RequestWords::emailsInAnyScript(one.title).size() == 1) return;
     bool holdsOthers = false;
     for (int i = index + 1; i < one.end; ++i) {
@@ -501,9 +500,8 @@ std::vector<QString> Form::unread(const Element& around, const std::vector<QStri
     return unread;
 }
 
-// Lists and parts of a form that only show that they are there.
 std::vector<Element> Form::folded() {
-    // The letter that is answered, in web mails.
+    // Web mails fold the quoted letter.
     static const Phrases quoted{"show trimmed content", "show quoted text", "hiển thị nội dung bị cắt",
                                 "hiện nội dung bị cắt"};
     look();
@@ -533,7 +531,7 @@ QString Form::body() const {
     if (!longest) return {};
     auto body = text(*longest);
     if (m_kind != Kind::email && !m_isHandedIn) return body;
-    // What a mail app has around a letter belongs to none.
+    // Other fields around a letter, such as a search, are not part of it.
     std::erase_if(others, [&](const Element* field) {
         bool isTool = field->role == Role::comboBox || PressWords::search.isIn(field->label());
         return field == longest || (isTool && !m_isHandedIn);
@@ -551,7 +549,7 @@ QString Form::choices() const {
     return Text::joined(texts, "\n");
 }
 
-// All that a form would hand in, each text with its label.
+// Everything that a form would submit, each text with its label.
 QString Form::form() const {
     std::vector<QString> texts;
     for (const auto* part : m_parts) {
@@ -565,7 +563,7 @@ QString Form::form() const {
     return Text::joined(texts, "\n");
 }
 
-// What was written on the steps before this one: a page keeps it in hidden fields and hands it in, too.
+// The texts from earlier steps of the form: a page keeps them in hidden fields and submits them too.
 QString Form::earlier() const {
     if (!m_isHandedIn) return {};
     auto site = m_look.siteOf(m_send);
@@ -580,7 +578,7 @@ QString Form::earlier() const {
     return Text::joined(texts, "\n");
 }
 
-// Which of the person's addresses it comes from can be chosen.
+// The person's own address, if the app lets them choose one.
 QString Form::sender(const Element& around) const {
     for (const auto& one : m_look.subtree(around.index)) {
         bool isChoice = one.role == Role::popUpButton || one.role == Role::comboBox;
@@ -594,7 +592,7 @@ QString Form::sender(const Element& around) const {
 
 std::optional<QString> Form::emailSubject() const {
     if (m_subject) return m_subject;
-    // It stands below the letter, with its own label.
+    // Such a row may be the subject. The body already has it, with its label.
     bool hasOtherRow = std::ranges::any_of(m_fields, [&](const Element* field) {
         return ComposeReader::isInToolbar(*field, m_look) && !field->value.value_or("").trimmed().isEmpty();
     });
@@ -699,7 +697,7 @@ std::optional<QString> ComposeReader::conversationName(int near, const ScreenSna
         }
         for (const auto& one : inside) {
             if (!isEditable(one)) continue;
-            // What is written there may begin like that too, and names nobody.
+            // The field's own text may begin like that too, but names nobody.
             for (const auto& text : {one.label(), one.placeholder}) {
                 if (auto name = after(text, messagePrefixes)) return name;
             }
@@ -722,7 +720,7 @@ static std::optional<QString> headingIn(const Element& around, const ScreenSnaps
     return {};
 }
 
-// The first line at the top of a part of the window, where the app names no heading.
+// The first line at the top of a part of the window, for apps without headings.
 static std::optional<QString> titleLineIn(const Element& region, const ScreenSnapshot& look) {
     if (!region.frame || region.frame->height() < 250) return {};
     const Element* best = nullptr;

@@ -70,7 +70,7 @@ private:
     Task<std::optional<QString>> value() const;
     Task<bool> holdsCaret() { return ScreenChecks::holdsCaret(m_field, m_look, m_screen, m_scope); }
     Task<bool> holdsCaretWithin(Duration limit);
-    // False when the app takes nothing of the kind.
+    // False if the app does not take the caret this way.
     Task<bool> place(Way way);
     Task<bool> clickCentre(Element element);
     bool isFree(const Element& element) const;
@@ -98,16 +98,16 @@ private:
     // "[12]"
     QString m_name;
     Element m_field;
-    // In which the field stands, and the first one: what the window showed before anything was typed.
+    // The look that has the field, and the look from before anything was typed.
     SnapshotPointer m_look, m_before;
     App m_app;
     QString m_text;
     bool m_keepsOld;
     RequestScope m_scope;
-    // What stood in the field: the person's own, which proves nothing.
+    // The field's text before the writing. It proves nothing.
     std::optional<QString> m_shownBefore;
     bool m_wasDelivered = false;
-    // The app is in front for this text alone.
+    // The app was brought to the front just for this text.
     bool m_isBorrowed = false;
 };
 
@@ -123,7 +123,7 @@ Task<bool> FieldWriter::Filling::holdsCaretWithin(Duration limit) {
     return ScreenChecks::pollUntil(m_clock, limit, 50ms, holds, m_scope.stop);
 }
 
-// No button lies where it would be clicked.
+// Whether no button lies at the point of the click.
 bool FieldWriter::Filling::isFree(const Element& element) const {
     return std::ranges::none_of(m_look->subtree(element.index), [&](const Element& one) {
         return ElementRoles::acts(one.role) && one.frame && element.frame
@@ -155,11 +155,11 @@ Task<bool> FieldWriter::Filling::place(Way way) {
 
 Task<bool> FieldWriter::Filling::getCaret(Way way) {
     bool isPlaced = co_await place(way);
-    // Behind other windows many apps take no caret at all: they come forward for it.
+    // In the background many apps take no caret. They come forward later.
     if (!isPlaced && m_screen.pointer.backgroundApp(m_scope)) co_return co_await holdsCaret();
     bool holds = co_await holdsCaretWithin(300ms);
     if (holds) co_return true;
-    // The click may have drawn the field anew.
+    // The click may have redrawn the field.
     try {
         auto look = co_await m_screen.look(m_scope);
         if (const auto* again = ScreenChecks::redrawn(m_field, *look)) {
@@ -170,12 +170,12 @@ Task<bool> FieldWriter::Filling::getCaret(Way way) {
             holds = co_await holdsCaretWithin(250ms);
         }
     } catch (const ScreenFailure&) {
-        // The window as it was is all there is.
+        // Keep the earlier look.
     }
     co_return holds;
 }
 
-// Whatever was chosen: the keys go to what has the keyboard.
+// Checks the focused element, because it gets the keys, whichever field was chosen.
 Task<bool> FieldWriter::Filling::isPassword() {
     auto focused = co_await m_screen.focusedElement(m_scope);
     if (!focused) co_return false;
@@ -185,7 +185,7 @@ Task<bool> FieldWriter::Filling::isPassword() {
 
 // ---- Writing
 
-// Says what came of it, or nothing when the field shows nothing of the text.
+// The result for the model; nothing if the field shows nothing of the text.
 Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     auto wanted = ReadBack::normalized(m_text);
     auto beginning = ReadBack::normalized(Text::first(m_text, 40));
@@ -213,20 +213,20 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
                          + " takes typing only in front: it was brought forward for a moment).");
     }
 
-    // An address may be on its way to becoming something beside the field; a comma ends it.
+    // The field may be about to turn the address into a chip. A comma makes it do so.
     bool isRecipient =
         !RequestWords::emails(m_text).empty() && ComposeReader::recipientWords.isIn(m_field.label());
     if (isRecipient && shown.value_or("").isEmpty()) {
         auto chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
         bool holds = false;
-        // Before the address was pasted the comma would stand in front of it.
+        // Only after a paste, or the comma would come before the address.
         if (!chip && m_wasDelivered) holds = co_await holdsCaret();
         if (holds) {
             TextInserter::Options options{.background = m_screen.pointer.backgroundApp(m_scope).has_value()};
             try {
                 co_await m_writer.inserter.insert(",", m_app, options, m_scope);
             } catch (const TextInserter::Failure&) {
-                // The field says what became of it.
+                // The next check shows the result.
             }
             co_await m_clock.sleep(400ms, m_scope.stop);
             chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
@@ -240,7 +240,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     co_return std::nullopt;
 }
 
-// Without keyboard and caret, in whatever app is in front.
+// Sets the text without keyboard and caret, whichever app is in front.
 Task<std::optional<ToolResult>> FieldWriter::Filling::write() {
     bool taken = co_await m_field.node.setValue(m_text, m_scope.stop);
     if (!taken) co_return std::nullopt;
@@ -250,7 +250,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::write() {
     co_return isBack ? std::nullopt : done;
 }
 
-// The slider of a player shows the new place, and a moment later goes on from the old one.
+// A player's slider may show the new position, and jump back a moment later.
 Task<bool> FieldWriter::Filling::goesBack() {
     auto before = ControlNumber::in(m_shownBefore.value_or("")), wanted = ControlNumber::in(m_text);
     if (!before || !wanted) co_return false;
@@ -267,18 +267,18 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
         co_return ToolResult::failed(
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
     }
-    // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
-    // In a sheet that would be all cells, while a text takes the place of what stands in the chosen one.
+    // Selects the old text, so that the new one replaces it in one step. Not in a spreadsheet: that would select all cells,
+    // and a text replaces the chosen cell anyway.
     bool isField = ElementRoles::editable.contains(m_field.role);
-    // Among recipients it would be those who stand beside the field.
+    // In an empty recipient field, this would select the recipients beside it.
     bool isBesideOthers = m_field.value == "" && ComposeReader::recipientWords.isIn(m_field.label());
     auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : isBesideOthers ? Qt::Key_End : Qt::Key_A);
-    // Evolution writes over the first line of an answer until the caret has moved.
+    // Evolution overwrites the first line of an answer unless the caret has moved.
     bool isMoved = !m_keepsOld || !isField || m_screen.pointer.key(Qt::CTRL | Qt::Key_End, m_scope);
     if (!isMoved || (isField && !m_screen.pointer.key(place, m_scope))) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
     if (m_text.isEmpty()) {
-        // To clear a field, what is selected only has to go.
+        // To clear a field, delete the selection.
         m_wasDelivered = m_screen.pointer.key(Qt::Key_Delete, m_scope);
         co_return co_await outcome();
     }
@@ -303,7 +303,7 @@ Task<ToolResult> FieldWriter::Filling::run() {
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;
-    // A click would set it to whatever lies there.
+    // A click would set the control to the value at that point.
     if (ControlNumber::isHeldBy(m_field.role)) {
         co_return ToolResult::failed("Not filled: " + m_name + " reads \""
                                      + ScreenSnapshot::clip(m_shownBefore.value_or(""), 80)
@@ -311,12 +311,12 @@ Task<ToolResult> FieldWriter::Filling::run() {
     }
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();
-    // In front the keys go out as the person's own do.
+    // In front, the keys go wherever the person's own keys go.
     bool isFree = isBehind || m_screen.arbitrator.canPostGlobalInput();
     if (!isFree)
         isFree = co_await m_screen.arbitrator.awaitUserYield(appName(), "type into " + appName(), m_scope);
     if (!isFree) co_return isPaused();
-    // On another tab of the same window keys and clicks would be in the person's way.
+    // If the person is on another tab of the window, keys and clicks would disturb them.
     co_await m_screen.requirePage(m_scope);
     for (auto way : {isBehind ? Way::press : Way::focus, Way::clickCentre, Way::clickRow}) {
         bool hasCaret = co_await getCaret(way);
@@ -328,11 +328,11 @@ Task<ToolResult> FieldWriter::Filling::run() {
         }
         done = co_await paste(!isBehind);
         if (done) co_return *done;
-        // A field that does not say what it holds could get it twice.
+        // A field that cannot be read could get the text twice.
         if (m_wasDelivered && m_keepsOld && !m_shownBefore) isBehind = false;
         if (m_wasDelivered && (isBehind || m_keepsOld)) break;
     }
-    // Some desktops keep the keyboard from programs: then neither another field nor a click helps.
+    // Some desktops do not let programs type. Then neither another field nor a click helps.
     auto reason = m_writer.m_permissions.reason(SystemPermission::inputMonitoring);
     if (!reason.isEmpty() && (isBehind || !m_wasDelivered))
         co_return ToolResult::failed("Not typed: " + m_name + " takes text only from the keyboard. "
@@ -382,8 +382,7 @@ Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope)
     return fill(number, look, std::move(text), std::move(scope));
 }
 
-// Mail programs complete what is typed from their address books: "an@example.com" becomes "lan@example.com". In brackets it
-// is an address already.
+// Mail programs complete typed addresses, such as "an@example.com" to "lan@example.com", but not in angle brackets.
 static QString withWholeAddresses(const QString& text, const Element& field, const ScreenSnapshot& look) {
     if (!ComposeReader::recipientWords.isIn(field.label()) || !look.siteOf(field.index).isEmpty())
         return text;

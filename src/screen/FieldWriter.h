@@ -1,6 +1,5 @@
-// Replaces what stands in a field of another app, and sees to it that it stands there: it writes, pastes behind the other
-// windows, and brings the app to the front for a moment only where neither does anything. Never presses Return. Main
-// thread.
+// Replaces the text in a field of another app, and checks the result. First sets the text directly, then pastes in the
+// background, and brings the app to the front only if neither works. Never presses Return. Main thread.
 //
 //     auto result = co_await writer.fill(12, "Hello", scope);        // [12] on the look that the model was shown
 //     if (!result.deeds.contains(Deed::text)) …
@@ -23,14 +22,14 @@ public:
     TextInserter inserter;
     ListChoice lists;
 
-    // One sentence for the model, that says what the field shows now. It fails when nothing was typed.
+    // Returns a sentence for the model that says what the field shows now. Fails if nothing was typed.
     Task<ToolResult> fill(int number, QString text, RequestScope scope);
-    // The same with a number of another look. What stands there may also stay, below the text.
+    // The same for an element of another look. The old text may also stay, below the new one.
     enum class Old { replaced, keptBelow };
     Task<ToolResult> fill(int number, SnapshotPointer look, QString text, RequestScope scope,
                           Old old = Old::replaced);
 
-    // Where a text for the element really goes: a row or a label may stand for the field in it or around it.
+    // The field that a text for the element goes to: the element may be a row or a label, in the field or around it.
     static const ScreenSnapshot::Element& fieldFor(const ScreenSnapshot::Element& element,
                                                    const ScreenSnapshot& look);
 

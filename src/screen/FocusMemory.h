@@ -1,5 +1,4 @@
-// The app that the person works in. Orvane's own windows take the keyboard now and then, yet every request
-// means the app that had it before.
+// The app that the person works in, even while one of Orvane's own windows has the keyboard.
 #pragma once
 
 #include "platform/Apps.h"

@@ -12,23 +12,23 @@ namespace orvane {
 
 enum class Effect {
     nothing,
-    // Each goes out only after the person has seen it, by propose_send.
+    // These go through propose_send: the person sees what goes out first.
     call,
     send,
     post,
-    // Nobody can take these back: the person approves each, by confirm_click.
+    // These cannot be undone and go through confirm_click: the person approves each.
     pay,
     remove,
-    // Puts what lies on the clipboard where a line of it runs, or where a site or other programs get it.
+    // Pastes the clipboard where a line of it may run, or where a site or another program gets it.
     paste,
-    // Installs something, or gives others access; shows a password. Only the person does that.
+    // Installs something or gives others access; shows a password. Only the person does that.
     trust,
     reveal,
 };
 
 struct Verdict {
     Effect effect = Effect::nothing;
-    // A short English reason, to stand after "Blocked: ".
+    // A short English reason, to follow "Blocked: ".
     QString reason{};
 
     bool acts() const { return effect != Effect::nothing; }
@@ -38,11 +38,11 @@ struct Verdict {
     }
 };
 
-// By the words on it, or else by its place: "Yes" in a question whether to delete something, "Continue" below a total.
+// Judges by the words on the control, else by its place: "Yes" in a question about deleting, "Continue" below a total.
 Verdict judge(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
-// By its words alone, for a control that stands in no window: an entry of a closed list.
+// Judges by the words alone, for a control outside any window, such as an entry of a closed list.
 Verdict judge(const QString& label, Role role);
-// A key presses the control that has the keyboard, and Return the default button or the sending of a message.
+// Any key presses the focused control. Return may also press the default button, or send a message.
 // `wasWritten`: the assistant wrote into the focused field for this request.
 Verdict judgeKey(const QString& key, const ScreenSnapshot::Element* focused, const ScreenSnapshot& look,
                  bool wasWritten);
@@ -59,8 +59,8 @@ extern const Phrases totals;
 extern const Phrases agreeing;
 // The way out of a question: "Cancel", "Not now", "Keep it", "✕".
 bool leaveAsItIs(const QString& label);
-// They only show something, or leave all as it is: "View order", "Cancel", "Save". "No" and "Restore" do not: what they leave
-// or bring back is told by the question.
+// Whether the label only shows something, or leaves all as it is: "View order", "Cancel", "Save". Not "No" and "Restore",
+// whose effect depends on the question.
 bool onlyShow(const QString& label);
 
 } // namespace PressWords

@@ -1,4 +1,4 @@
-// The letter that one request writes, in whatever program: where it stands, what goes along, and what the person was shown.
+// The letter that one request writes, in any program: its place, its attachments, and what the person was shown.
 //
 //     auto& letter = scope->part<ScreenTask>().letter;
 //     if (letter.isWritten && !letter.refusedToAttach) … propose it
@@ -12,7 +12,7 @@
 namespace orvane {
 
 struct Letter {
-    // The Send button of the e-mail into which it is written, and whether it stands there.
+    // The Send button of the letter's e-mail, and whether the letter was written there.
     std::optional<UINode> sendButton;
     bool isWritten = false;
 
@@ -23,10 +23,10 @@ struct Letter {
     };
     std::vector<Begun> begun;
 
-    // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
+    // Addresses by the names that recipient fields show in their place: "lan@example.com" by "Lan Phạm".
     std::map<QString, QString> chips;
 
-    // The texts of letters to others of this request, each in an e-mail of its own, which no other letter may replace.
+    // The texts of this request's other letters. Each has its own e-mail, which no other letter may replace.
     std::vector<QString> others;
     bool isOther(const QString& body) const {
         return std::any_of(others.begin(), others.end(),
@@ -35,16 +35,16 @@ struct Letter {
                            });
     }
 
-    // The files attached for this request: their paths by their names. And whether the person refused to pick one.
+    // The paths of the attached files, by name; and whether the person refused to pick one.
     std::map<QString, QString> attached;
     bool refusedToAttach = false;
 
-    // The draft that the person is shown, or was last: only this one may go out.
+    // The draft that the person saw last. Only this one may go out.
     struct Prepared {
         QString fingerprint;
         ScreenSnapshot::Element control;
         QString site;
-        // The stamps of the attached files, by their paths: some apps read them only when they send.
+        // Stamps of the attached files, by path, because some apps only read the files when they send.
         std::map<QString, QString> files;
     };
     std::optional<Prepared> prepared;

@@ -47,7 +47,7 @@ static Task<bool> isFocused(UINode element) {
     co_return now && now->focused;
 }
 
-// As a person finds an entry in a long list. Only with the keyboard surely there: the letters would be written elsewhere.
+// Types the name, as people do in long lists. Without the keyboard in the list, another field would get the letters.
 Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) {
     co_await list.focus(scope.stop);
     co_await m_clock.sleep(150ms, scope.stop);
@@ -58,7 +58,7 @@ Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) 
     bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
     if (!typed) co_return false;
     bool isChosen = co_await shows(list, entry, 700ms);
-    // There the next key would choose again.
+    // Leave the list, or the next key would choose another entry.
     if (isChosen) m_screen.pointer.key(Qt::Key_Tab, scope);
     co_return isChosen;
 }
@@ -74,7 +74,7 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
                                                     : " offers no such entry, only: " + names(all)));
     }
     auto wanted = meant->name.simplified();
-    // Some lists act on a choice at once. The app's own words count, however the model wrote them.
+    // Some lists act on a choice at once. Judge the app's own words, not the model's.
     if (judge(wanted, Role::menuItem).acts()) {
         co_return ToolResult::failed("Not chosen: \"" + ScreenSnapshot::clip(wanted, 80)
                                      + "\" would send, delete or pay. Tell the person; they choose that "
@@ -90,7 +90,7 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
         isChosen = co_await m_screen.inFront("choose from a list", {}, work, scope);
     }
     if (!isChosen) {
-        // Who went on working took the keyboard along.
+        // The person went on working, so the list did not have the keyboard.
         constexpr Duration justNow = 3s;
         if (m_computer.input.sinceLastInput() < justNow) {
             co_return ToolResult::failed("Not chosen: " + name

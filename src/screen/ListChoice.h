@@ -1,4 +1,4 @@
-// A list that shows one of its entries, as forms have them: chooses another without opening it. Main thread.
+// Chooses an entry of a drop-down list without opening it. Main thread.
 //
 //     auto result = co_await lists.choose(12, list, "Vietnam", scope);
 #pragma once
@@ -14,10 +14,10 @@ public:
     ListChoice(Platform computer, Clock& clock, ScreenSession& screen)
         : m_computer(computer), m_clock(clock), m_screen(screen) {}
 
-    // "which reads "Red" and offers: Red, Green." Nothing for a list that does not tell, or is none.
+    // "which reads "Red" and offers: Red, Green." Nothing if it is no list, or its entries cannot be read.
     Task<std::optional<QString>> describe(ScreenSnapshot::Element list) const;
 
-    // One sentence for the model, that says what the list shows now. `number` is how the model calls it.
+    // Returns a sentence for the model that says what the list shows now. `number` is the model's number for the list.
     Task<ToolResult> choose(int number, ScreenSnapshot::Element list, QString entry, RequestScope scope);
 
 private:

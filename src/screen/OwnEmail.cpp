@@ -22,7 +22,7 @@ static bool isSame(const QString& one, const QString& other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-// Whether a recipient, as an e-mail has it, is one of those for whom the letter is.
+// Whether a recipient in an e-mail is one of the letter's readers.
 static bool isFor(const Wanted& letter, const QString& recipient, const RequestScope& scope) {
     if (!letter.addresses.empty() && recipient.contains('@'))
         return std::ranges::any_of(letter.addresses, [&](auto& one) { return isSame(one, recipient); });
@@ -32,7 +32,7 @@ static bool isFor(const Wanted& letter, const QString& recipient, const RequestS
     };
     // "example" in "lan@example.com" is nobody's name.
     if (namesReader(recipient.section('@', 0, 0))) return true;
-    // "john@example.com" is Mr Doyle's where a card or a window shows both.
+    // Where a card or a window shows both, "john@example.com" is Mr Doyle's address.
     return std::ranges::any_of(
         RecipientVouching::shownWith(recipient, scope->context, scope->part<ScreenTask>()), namesReader);
 }
@@ -47,7 +47,7 @@ bool OwnEmail::goesOn(const QString& subject) {
 // Where the letter that is answered begins: "On 12/31/26 10:00, Lan wrote:".
 static const QRegularExpression quoted(R"(^(>|-{3,}.*-{3,}$|.*\d.*:$|.*<[^<>]+@[^<>]+>.*:$))");
 
-// Without what the app put there: a signature, and that letter.
+// The text without what the app added: a signature, and the quoted letter.
 static QString ownText(const QString& body, bool isAnswer) {
     QStringList own;
     for (const auto& line : body.split('\n')) {
@@ -76,7 +76,7 @@ static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const 
     });
 }
 
-// Opened for this request, with what stands there.
+// Whether this request opened the e-mail, with this recipient and text.
 static bool isBegun(const OutboundDraft& draft, const ScreenTask& task) {
     return std::ranges::any_of(task.letter.begun, [&](const Letter::Begun& one) {
         bool isTo = std::ranges::any_of(draft.recipients, [&](auto& to) { return isSame(to, one.to); });
@@ -119,7 +119,7 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Wanted
     bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
     std::erase_if(emails, [&](const ComposeArea& email) {
         auto draft = ComposeReader::draft(*email.send, look, SendKind::email, task);
-        // An answer goes to "everybody", or to the address that Lan has answers sent to.
+        // An answer may go to everybody, or to a separate address that Lan has for answers.
         bool isAnswer = letter.addresses.empty() && goesOn(draft.subject.value_or(""));
         bool isForOthers = knowsReaders && !isAnswer && std::ranges::any_of(draft.recipients, [&](auto& one) {
                                return !isFor(letter, one, scope);
@@ -147,7 +147,7 @@ bool OwnEmail::isBegunByPerson(const ScreenSnapshot& look, const RequestScope& s
                          return std::ranges::any_of(look.subtree(field),
                                                     [&](auto& one) { return task.typedInto(one.node); });
                      });
-        // An app says itself to whom an answer goes.
+        // In an answer, the app fills in the recipients.
         bool saysToWhom = !draft.recipients.empty() && !goesOn(draft.subject.value_or(""));
         return !isOwn && (saysToWhom || !isBlank(email, look, task));
     });
@@ -155,7 +155,7 @@ bool OwnEmail::isBegunByPerson(const ScreenSnapshot& look, const RequestScope& s
 
 // ---- A new one
 
-// Nothing when the window cannot be looked at.
+// Nothing when the window cannot be read.
 Task<SnapshotPointer> OwnEmail::look(RequestScope scope, WebContent content) {
     try {
         co_return co_await m_screen.look(scope, content);
@@ -164,7 +164,7 @@ Task<SnapshotPointer> OwnEmail::look(RequestScope scope, WebContent content) {
     co_return SnapshotPointer();
 }
 
-// A mail program whose window is an e-mail has it in another one.
+// If a mail program's window is an e-mail, the compose button is in another window.
 Task<std::optional<ScreenSnapshot::Element>>
 OwnEmail::composeControl(SnapshotPointer look, std::vector<ElementHandle> windows, RequestScope scope) {
     if (const auto* control = ComposeReader::composeControl(*look)) co_return Element(*control);
@@ -174,7 +174,7 @@ OwnEmail::composeControl(SnapshotPointer look, std::vector<ElementHandle> window
         auto other = co_await m_screen.read(windows[i], scope);
         const auto* control = other ? ComposeReader::composeControl(*other) : nullptr;
         if (control) co_return Element(*control);
-        // That of another letter has none in any case.
+        // A window with another letter has no compose button anyway.
         if (other && ComposeReader::areas(*other).empty()) others.push_back(other);
     }
     for (size_t i = 0; i < others.size(); ++i) {
@@ -194,7 +194,7 @@ void OwnEmail::keepTo(const ScreenSnapshot& look, const ComposeArea& email,
     task.ownWindow = {window, std::move(windows)};
 }
 
-// The buttons that send the e-mails of a window, and what each would send.
+// The Send buttons of a window's e-mails, and the fingerprints of their drafts.
 static std::vector<std::pair<UINode, QString>> emailsIn(const ScreenSnapshot& look, const ScreenTask& task) {
     std::vector<std::pair<UINode, QString>> all;
     for (const auto& area : ComposeReader::areas(look)) {
@@ -211,7 +211,7 @@ static Task<bool> pressOrClick(ScreenSnapshot::Element element, ScreenSession& s
     co_return isPressed;
 }
 
-// The window that comes must not have what the person is just typing.
+// The new window must not get what the person is typing.
 Task<bool> OwnEmail::press(Element button, RequestScope scope) {
     auto app = m_screen.targetApp(scope);
     if (!app) co_return false;
@@ -250,7 +250,7 @@ Task<SnapshotPointer> OwnEmail::open(Wanted letter, RequestScope scope) {
     co_await m_screen.activateTarget(scope);
     bool isPressed = co_await press(*compose, scope);
     if (!isPressed) co_return SnapshotPointer();
-    // It may come with a signature. A page may have drawn those that were there anew.
+    // A new e-mail may already have a signature. A page may have redrawn the old e-mails.
     auto isNew = [&](const ComposeArea& email, const ScreenSnapshot& now) {
         if (!ComposeReader::isEmail(email, now)) return false;
         auto draft = ComposeReader::draft(*email.send, now, SendKind::email, task);
@@ -262,7 +262,7 @@ Task<SnapshotPointer> OwnEmail::open(Wanted letter, RequestScope scope) {
     for (int i = 0; i < 15; ++i) {
         co_await m_clock.sleep(400ms, scope.stop);
         auto all = co_await m_screen.windows(scope);
-        // The first is the one in front; a new one may have come behind it.
+        // The first window is the front one, but a new one may have opened behind it.
         for (size_t j = 0; j < all.size(); ++j) {
             bool isKnown = std::ranges::count(windows, all[j]) > 0;
             if (isKnown && all[j] != first->elements.front().node.handle() && j > 0) continue;

@@ -15,25 +15,24 @@ public:
     OwnEmail(Clock& clock, ScreenSession& screen) : m_clock(clock), m_screen(screen) {}
 
     struct Wanted {
-        // For whom it is, in the words of the person; empty where nobody said. And their addresses, where they gave any.
+        // The letter's readers in the person's own words, and the addresses that the person gave; empty without any.
         std::set<QString> readers;
         std::vector<QString> addresses;
-        // What was written for it already: a page may have drawn all anew.
+        // The text that was already written. It finds the e-mail again after a redraw.
         QString text;
-        // Nothing new is to be written: what the person asks for happens to what they have open.
+        // The request is about the e-mail that the person has open, and writes no new one.
         bool isThere = false;
     };
 
-    // Of an answer or a letter that is passed on: "Re: Report".
+    // Whether it is the subject of an answer or a forwarded letter: "Re: Report".
     static bool goesOn(const QString& subject);
 
-    // The one in a window; nothing when all that are there are the person's.
+    // The request's e-mail in a window; nothing if all e-mails there are the person's own.
     static std::optional<ComposeReader::ComposeArea> in(const ScreenSnapshot& look, const Wanted& letter,
                                                         const RequestScope& scope);
-    // The person began one that the window shows, if only by saying to whom it goes.
+    // Whether the person has begun an e-mail in the window, even if it only has a recipient.
     static bool isBegunByPerson(const ScreenSnapshot& look, const RequestScope& scope);
-    // A look at the window that has it, opened where there was none; nothing when none came. From then on looks keep to that
-    // window.
+    // Finds the request's e-mail or opens a new one; nothing on failure. Later looks keep to its window.
     Task<SnapshotPointer> open(Wanted letter, RequestScope scope);
 
 private:

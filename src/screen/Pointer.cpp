@@ -24,7 +24,7 @@ std::optional<quint64> Pointer::window(const std::vector<Window>& all, int pid, 
                                        const QString& title, const std::optional<QRectF>& frame) {
     auto there = all;
     std::erase_if(there, [&](const Window& one) { return one.pid != pid || !one.bounds.contains(at); });
-    // An app may call its only one otherwise than the window manager does.
+    // An app's title for its only window may differ from the window manager's.
     if (there.size() == 1) return there.front().id;
     bool haveTitles = std::ranges::any_of(there, [](const Window& one) { return !one.title.isEmpty(); });
     std::erase_if(there, [&](const Window& one) {
@@ -65,9 +65,9 @@ bool Pointer::key(QKeyCombination key, const RequestScope& scope, const std::opt
     bool mayPost = m_arbitrator.canPostGlobalInput();
     auto behind = backgroundApp(scope);
     auto app = to ? to : behind;
-    // In front, a key as the person gives it reaches every app; one that is sent to a window does not.
+    // In front, an ordinary key reaches every app. A key sent to a window does not.
     if (app && (!mayPost || app != m_computer.apps.frontmost() || app == behind)) {
-        // A browser gives it to the page that the person used last, whichever of its windows it was sent to.
+        // A browser gives the key to the page that was used last, whichever window it was sent to.
         auto windows = m_computer.windows.all();
         std::erase_if(windows, [&](const Window& one) { return one.pid != app->pid; });
         return windows.size() == 1 && m_computer.input.press(key, windows.front().id);

@@ -18,22 +18,22 @@ public:
     Pointer(Platform computer, const FocusMemory& focus, FocusArbitrator& arbitrator)
         : m_computer(computer), m_focus(focus), m_arbitrator(arbitrator) {}
 
-    // The app of the request while another one is in front, or another of its windows, which is the person's.
+    // The request's app, if another app is in front, or another window of the same app, which is the person's.
     std::optional<App> backgroundApp(const RequestScope& scope) const;
 
-    // The window of the app at a point, where it is certainly the one that the request looked at.
+    // The app's window at a point, if it is certainly the one that the request looked at.
     std::optional<quint64> windowBehind(const App& app, QPointF at, const RequestScope& scope) const;
 
     bool click(QPointF at, const RequestScope& scope);
-    // It is about to click or scroll there, in whatever lies uppermost: a panel of ours must not be that.
+    // Sent before a click or scroll hits the topmost window, which must not be one of our panels.
     Signal<QPointF> reaching;
-    // `to` gets it wherever it is; without one, the app of the request.
+    // `to` gets the key wherever it is. Without `to`, the request's app gets it.
     bool key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to = {});
     // Up when positive.
     bool scroll(int lines, std::optional<QPointF> at, const RequestScope& scope);
 
-    // The one window of an app at a point that is certainly the one meant: because there is no other, else by its title or its
-    // frame.
+    // An app's only window at a point; of several, the one with this title, or with this frame if none has a title. Nothing
+    // if that is not certain.
     static std::optional<quint64> window(const std::vector<Window>& all, int pid, QPointF at,
                                          const QString& title, const std::optional<QRectF>& frame);
 

@@ -1,5 +1,4 @@
-// Whether a field shows what was typed into it: apps compose accents, add marks for the direction of writing and join
-// blanks, and it is still the same text.
+// Compares a typed text with what a field shows: apps compose accents, add direction marks and join blanks.
 #pragma once
 
 #include <QString>

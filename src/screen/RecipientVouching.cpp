@@ -60,7 +60,7 @@ static bool isSamePlace(const std::optional<QRectF>& one, const std::optional<QR
     return !common.isEmpty() && area(common) >= std::min(area(*one), area(*other)) / 2;
 }
 
-// A row that also says what somebody wrote, and when, is told from others by that.
+// Rows with more than a name, such as a message and its time, can be told apart.
 static bool isOnlyName(const QString& label) {
     auto words = PersonNames::nameWords(label).size();
     return words > 0 && words <= 5 && !Text::isLongerThan(label, 40);
@@ -69,8 +69,8 @@ static bool isOnlyName(const QString& label) {
 std::vector<QString> RecipientVouching::otherMatches(const QString& name, const ScreenSnapshot& look) const {
     auto wanted = strength(name);
     if (wanted < 1 || !isOnlyName(name)) return {};
-    // "Budget: one more thing" has words of "write Sarah about the budget", and is nobody called Sarah. Nor is her bare address
-    // somebody else.
+    // "Budget: one more thing" shares words with "write Sarah about the budget", but is nobody called Sarah. Her bare
+    // address is not another person either.
     auto mayBeMeant = [&](const QString& label) {
         auto words = PersonNames::nameWords(label);
         bool isCalledSo =
@@ -91,7 +91,7 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
         auto label = one.label();
         if (ElementRoles::editable.contains(one.role) || !isOnlyName(label) || !look.isListed(one.index))
             continue;
-        // A row and what stands in it are one entry.
+        // A row and the elements in it are one entry.
         auto folded = Text::fold(label);
         bool isKnown = std::ranges::any_of(seen, [&](const Seen& entry) {
             bool isInside = one.index > entry.element->index && one.index < entry.element->end;
@@ -113,7 +113,7 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
 
 // ---- What the window says of people
 
-// The rows of the fields for addresses, where apps put each address that was typed.
+// The rows of the recipient fields, where apps show each typed address.
 static std::vector<std::pair<int, int>> recipientRows(const ScreenSnapshot& look) {
     std::vector<std::pair<int, int>> rows;
     for (const auto& area : ComposeReader::areas(look)) {
@@ -177,7 +177,7 @@ std::vector<QString> RecipientVouching::shownWith(const QString& recipient, cons
     return texts;
 }
 
-// Where the thread begins: at its heading, or anywhere when the window is named after it.
+// The start of the thread: its heading, or the whole window if that is named after the thread.
 static std::optional<int> threadStart(const std::vector<QString>& subjects, const ScreenSnapshot& look) {
     auto names = [&](const QString& text) {
         return std::ranges::any_of(subjects,
@@ -222,7 +222,7 @@ std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QStr
     auto start = threadStart(subjects, look);
     if (!start) return {};
 
-    // A draft does not speak for its own recipients.
+    // A draft cannot vouch for its own recipients.
     std::vector<std::pair<int, int>> draft;
     for (const auto& area : ComposeReader::areas(look)) {
         if (area.send != send) continue;

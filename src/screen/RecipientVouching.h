@@ -1,5 +1,5 @@
-// Whether the person asked for somebody: nothing goes to, and nobody is picked from a list for, a name that neither their
-// words nor what was read for them holds.
+// Checks that the person meant somebody, before a message goes to them or they are picked from a list: their name must be
+// in the person's words or in what was read for the person.
 //
 //     RecipientVouching vouching(scope->context);
 //     auto strangers = vouching.unnamedRecipients(draft);
@@ -18,23 +18,22 @@ public:
 
     // How well the words support a name: 0 not at all, 1 in part, 2 fully.
     int strength(const QString& name) const;
-    // The recipients for whom nothing speaks, as the draft writes them.
+    // The draft's recipients that nothing vouches for.
     std::vector<QString> unnamedRecipients(const OutboundDraft& draft) const;
-    // Other people in a list of the window who could be meant just as well. The name itself comes first when two of that
-    // name are there.
+    // Others in the window's lists who fit the words just as well. Begins with `name` itself if two people have it.
     std::vector<QString> otherMatches(const QString& name, const ScreenSnapshot& look) const;
 
-    // Texts of the window that show one of the named people with an address. Among the recipients of a draft, what Orvane
-    // typed speaks for nobody, for it may come from anywhere; without `task`, nothing there does.
+    // Texts of the window that show a named person with an address. Among a draft's recipients, addresses that Orvane typed
+    // do not count, as they may come from anywhere; without `task`, none there count.
     static std::vector<QString> shownWithAddress(const std::vector<QString>& named,
                                                  const ScreenSnapshot& look, const ScreenTask* task);
-    // What cards and windows show with a recipient's address: "John Doyle, john@example.com".
+    // Texts of cards and windows that show a recipient's address: "John Doyle, john@example.com".
     static std::vector<QString> shownWith(const QString& recipient, const RequestContext& context,
                                           const ScreenTask& task);
-    // Those who take part in the thread that the person asked to answer, by its subject in quotation marks.
+    // The people in the thread that the person asked to answer, found by its quoted subject.
     static std::vector<QString> openThreadSenders(const std::vector<QString>& said, int send,
                                                   const ScreenSnapshot& look);
-    // Whom the mail app itself put into an answer that the person asked for; nobody once Orvane has typed an address.
+    // The recipients that the mail app put into an answer the person asked for; none once Orvane has typed an address.
     static std::vector<QString> answeredByApp(const QString& words, const OutboundDraft& draft,
                                               const ScreenSnapshot& look, const ScreenTask& task);
 

@@ -17,8 +17,8 @@ static bool isEditable(const ElementFacts& element) { return ElementRoles::edita
 
 // ---- The keyboard
 
-// Some apps only tell that the window has it. A field that is there and shows no other sign may then be meant; a page
-// always tells.
+// Some apps report the keyboard only for the whole window. Then a visible field may have it, if no element claims it. Web
+// pages always report the field.
 static bool mayHaveWindowsFocus(const ElementFacts& now, const Element& element, const ScreenSnapshot& look) {
     return !look.looksLikeBrowser() && !look.hasWebContent() && isEditable(element) && hasWidth(now.frame)
            && std::ranges::none_of(look.elements, &ElementFacts::focused);
@@ -38,7 +38,7 @@ Task<bool> ScreenChecks::holdsCaret(Element element, SnapshotPointer look, Scree
     if (!facts) co_return false;
     if (facts->role == Role::window) co_return mayHaveWindowsFocus(*now, element, *look);
 
-    // Another element at the same place: the app has drawn the field anew, or has one field in another.
+    // The focused element is in the same place: the app redrew the field, or has one field in another.
     bool bothStand = hasWidth(now->frame) && hasWidth(facts->frame);
     if (bothStand && !now->frame->intersects(*facts->frame)) co_return false;
     if (facts->role == element.role && !element.label().isEmpty() && facts->label() == element.label())

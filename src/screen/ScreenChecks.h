@@ -1,5 +1,4 @@
-// What is asked again before and after acting in a window: it may have changed since the look, and the keyboard may be
-// elsewhere than the model thinks.
+// Checks before and after acting in a window: it may have changed since the look, and the keyboard may be elsewhere.
 //
 //     bool isReady = co_await ScreenChecks::holdsCaret(field, *look, screen, scope);
 #pragma once
@@ -12,22 +11,21 @@ namespace orvane::ScreenChecks {
 Task<bool> holdsCaret(ScreenSnapshot::Element element, SnapshotPointer look, ScreenSession& screen,
                       RequestScope scope);
 
-// What says what a field is for: its label, that of what it stands in, and a short text before it.
+// The texts that tell what a field is for: its label, its parent's label, and a short text before it.
 QString guardedFieldContext(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 
-// The same element in a newer look, also when the app has drawn it anew since; nothing when that is not certain.
+// The same element in a newer look, even if the app has redrawn it; nothing if that is not certain.
 const ScreenSnapshot::Element* redrawn(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 
-// Asks until the answer is yes. False when the time has passed.
+// Polls until `holds` is true. False when the time is up.
 Task<bool> pollUntil(Clock& clock, Duration limit, Duration pause, std::function<Task<bool>()> holds,
                      std::stop_token stop);
 
-// What stands level with a field and says something, as the addresses do that were typed into it.
+// The named elements level with a field, such as the addresses that were typed into it.
 std::vector<const ScreenSnapshot::Element*> besideField(const ScreenSnapshot::Element& field,
                                                         const ScreenSnapshot& look);
 
-// What a recipients field made of the address that was typed into it, and remembers it. `before`: what the window showed
-// before the typing.
+// The name that a recipient field shows for the typed address; remembers it too. `before`: the look before the typing.
 Task<std::optional<QString>> chip(ScreenSnapshot::Element field, QString text, SnapshotPointer before,
                                   ScreenSession& screen, RequestScope scope);
 

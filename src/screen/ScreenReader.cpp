@@ -9,7 +9,7 @@ namespace orvane {
 QString ScreenReader::inReadingOrder(std::vector<RecognisedText> texts) {
     auto middle = [](const RecognisedText& one) { return one.box.center().y(); };
     std::ranges::stable_sort(texts, {}, middle);
-    // One row: all whose middles lie within a hundredth of the picture below the first one's.
+    // Texts form a row if their middles are at most a hundredth of the picture below the first one's.
     for (auto row = texts.begin(); row != texts.end();) {
         auto end = std::find_if(row, texts.end(), [&, top = middle(*row)](const RecognisedText& one) {
             return middle(one) - top > 0.01;

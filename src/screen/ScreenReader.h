@@ -7,7 +7,7 @@ namespace orvane::ScreenReader {
 
 // Empty for a picture without text; throws the recognition's Error.
 Task<QString> text(TextRecognition& recognition, QByteArray picture, std::stop_token stop);
-// What stands beside one another is read from left to right.
+// Texts beside one another are read from left to right.
 QString inReadingOrder(std::vector<RecognisedText> texts);
 
 } // namespace orvane::ScreenReader

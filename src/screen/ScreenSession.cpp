@@ -93,7 +93,7 @@ Task<> ScreenSession::putBack(RequestScope scope) {
     }
 }
 
-// Where a message would still go out if the person pressed Return there: not a letter, which has a subject.
+// Whether Return in the field would still send the message. A letter, which has a subject, does not count.
 static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
     static const Phrases subjects{"subject", "title", "tiêu đề", "chủ đề"};
     auto index = look.index(field);
@@ -108,8 +108,8 @@ static Task<bool> done(Task<> work) {
     co_return true;
 }
 
-// A message that was to be sent and was not must not stay behind in the person's app. A text that they only asked to
-// have written stays, and so does one that they have touched since.
+// Removes a message that was to be sent but was not. A text that the person only wanted written stays, and so does one that
+// they have changed since.
 Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
     const auto& understanding = scope->part<Understanding>();
     bool wasToBeSent =
@@ -123,7 +123,7 @@ Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
         co_await typed.field.setValue("", {});
         isThere = co_await shows(typed);
         if (isThere) co_await eraseWithKeys(typed, scope);
-        // Behind others many apps hear of no key. Who is just working is not disturbed for that.
+        // In the background many apps get no keys. This is no reason to disturb a person at work.
         isThere = co_await shows(typed);
         std::function<Task<bool>()> erase = [=, this] { return done(eraseWithKeys(typed, scope)); };
         if (isThere && arbitrator.canPostGlobalInput())
@@ -140,7 +140,7 @@ Task<bool> ScreenSession::shows(ScreenTask::Typed typed) {
     co_return now && now->value&& ReadBack::isSame(*now->value, typed.text);
 }
 
-// Looks before each key whether it will reach the field: the person may be on their way elsewhere.
+// Checks before each key that it will reach the field, because the person may be switching windows.
 Task<> ScreenSession::eraseWithKeys(ScreenTask::Typed typed, RequestScope scope) {
     static const QKeyCombination keys[] = {Qt::CTRL | Qt::Key_A, Qt::Key_Backspace};
     co_await typed.field.focus({});
@@ -166,12 +166,12 @@ void ScreenSession::leaveClosedApp(const RequestScope& scope) const {
     if (hasClosed(working, m_computer.apps)) working.reset();
 }
 
-// What was started may have been a launcher, which hands over to another process of the app only when that is ready.
+// The started process may be a launcher, which hands over to another process of the app once that is ready.
 void ScreenSession::followLauncher(const RequestScope& scope) const {
     auto& working = scope->part<WorkingApp>().app;
     auto windows = m_computer.windows.all();
     auto hasWindow = [&](const App& app) { return std::ranges::count(windows, app.pid, &Window::pid) > 0; };
-    // One that had a window of its own is no launcher: the person has closed it, and others may be theirs.
+    // An app that had its own window is no launcher: the person closed it, and other processes may be theirs.
     if (!working || working->id.isEmpty() || hasWindow(*working) || std::ranges::count(m_told, *working))
         return;
     for (const auto& app : m_computer.apps.running()) {
@@ -192,14 +192,14 @@ void ScreenSession::requireRunning(const RequestScope& scope) const {
 
 // ---- Looking
 
-// Chromium begins to tell what stands in a page when it is first asked.
+// Chromium reports a page's contents only after it was first asked.
 static bool showsPage(const ScreenSnapshot& look) {
     return std::ranges::any_of(look.elements, [](const ScreenSnapshot::Element& one) {
         return one.role == Role::webArea && one.end > one.index + 1;
     });
 }
 
-// As apps are that bring a browser of their own. A bar that says something above the page has buttons, but no field.
+// Whether the app brings a browser of its own. A bar above the page may have buttons, but no field.
 static bool isOnlyPage(const ScreenSnapshot& look) {
     return look.hasWebContent()
            && std::ranges::none_of(look.elements, [&](const ScreenSnapshot::Element& one) {
@@ -208,7 +208,7 @@ static bool isOnlyPage(const ScreenSnapshot& look) {
               });
 }
 
-// The frame of a window, and at most a bar with a button.
+// Whether the window has hardly more than its frame.
 static bool isBare(const ScreenSnapshot& look) {
     auto isControl = [](const ScreenSnapshot::Element& one) {
         return ElementRoles::actionable.contains(one.role) && one.subrole != Subrole::windowButton;
@@ -216,7 +216,7 @@ static bool isBare(const ScreenSnapshot& look) {
     return !look.hasWebContent() && std::ranges::count_if(look.elements, isControl) <= 1;
 }
 
-// The tabs of a browser stand outside its page.
+// A browser's tabs are outside its page.
 static std::optional<ScreenTask::Tabs> tabsIn(const ScreenSnapshot& look) {
     ScreenTask::Tabs tabs{.window = look.elements.front().node.handle()};
     for (const auto& one : look.elements) {
@@ -242,7 +242,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     m_computer.accessibility.switchOn();
     bool isFirst = !std::ranges::count(m_told, *target);
     auto look = co_await patientCapture(*target, scope);
-    // Who has just started may still be making the rest.
+    // An app that has just started may still be building its window.
     for (int pass = 0; content == WebContent::awaited && isFirst && isBare(*look) && pass < 4; ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await patientCapture(*target, scope);
@@ -251,8 +251,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
 
-    // A browser tells of its page some time after its window.
-    // Other apps have fields in their toolbars too.
+    // A browser reports its page some time after its window. Other apps have fields in their toolbars too.
     auto browsers = AppFinder::runningBrowsers(m_computer.apps);
     bool isBrowser = std::ranges::count(browsers, *target) && look->looksLikeBrowser();
     bool waits = content == WebContent::awaited && (isBrowser || isOnlyPage(*look));
@@ -260,8 +259,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     if (waits) look = co_await whenPageShows(*target, look, passes, scope);
     if (waits && !showsPage(*look) && isOnThisDesktop(*target))
         look = co_await pageInFront(*target, look, scope);
-    // Firefox learns where a text stands when it is first asked for that, and again when it has moved. What is hidden never has
-    // a place.
+    // Firefox finds out where a text is only when asked, and again after it has moved. Hidden texts never have a place.
     const auto& known = scope->part<ScreenTask>().last;
     int hidden = !waits && known && known->appId == look->appId ? known->withoutPlace : 0;
     bool isPage = waits || look->hasWebContent();
@@ -286,7 +284,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
 Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look, int passes,
                                                    RequestScope scope) {
-    // A page may be there long before what it shows.
+    // A page may be there long before its contents.
     constexpr int mostForTexts = 4;
     auto isAwaited = [&](int pass) {
         return !showsPage(*look) || (pass < mostForTexts && look->isMostlySilent());
@@ -298,7 +296,7 @@ Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look
     co_return look;
 }
 
-// Chromium tells nothing of a page that was covered all the time. Once it was seen, it does.
+// Chromium reports a page only once it has been visible.
 Task<SnapshotPointer> ScreenSession::pageInFront(App app, SnapshotPointer look, RequestScope scope) {
     if (!pointer.backgroundApp(scope)) co_return look;
     std::function<Task<SnapshotPointer>()> work = [=, this] { return whenPageShows(app, look, 4, scope); };
@@ -315,8 +313,8 @@ bool ScreenSession::isOnThisDesktop(const App& app) const {
                                [&](const Window& one) { return one.pid == app.pid && one.onScreen; });
 }
 
-// An app that was just opened gets ten seconds for its first window, and three until it tells of one; a browser five for a
-// page. Firefox closes its first window again.
+// A new app gets ten seconds to open its first window, and three to report it. A browser gets five for a page. Firefox
+// closes its first window again.
 Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope) {
     for (int attempt = 0;; ++attempt) {
         auto& silent = scope->part<ScreenTask>().silent;
@@ -350,7 +348,7 @@ Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     ElementTree::Limits limits{.menu = scope->part<ScreenTask>().closedMenu};
     auto tree = co_await m_computer.accessibility.tree(window, limits, scope.stop);
     auto name = app.name.isEmpty() ? "the app" : app.name;
-    // It closed just now, and the app may have others. One that ends while it is read tells nothing either.
+    // The window has just closed, and the app may have others. An app that ends while it is read reports nothing either.
     if (tree.elements.empty()) {
         bool hangs = !tree.complete && isOnThisDesktop(app);
         throw ScreenFailure(hangs ? ScreenFailure::Kind::notTold : ScreenFailure::Kind::noWindow, name);
@@ -358,7 +356,7 @@ Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
 }
 
-// The desktop shows the file dialogs of some apps.
+// A desktop service shows the file dialogs of some apps.
 Task<std::optional<ElementHandle>> ScreenSession::dialogOfService(App app) {
     auto all = m_computer.windows.all();
     for (size_t i = 0; i < all.size(); ++i) {
@@ -373,7 +371,7 @@ Task<std::optional<ElementHandle>> ScreenSession::dialogOfService(App app) {
     co_return std::nullopt;
 }
 
-// The one with the keyboard, unless the request is about a page that another one shows.
+// The window with the keyboard, unless another one shows the request's page.
 Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     auto dialog = co_await dialogOfService(app);
     if (dialog) co_return ElementHandle(*dialog);
@@ -382,7 +380,7 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     if (windows.empty()) throw ScreenFailure(ScreenFailure::Kind::noWindow);
     const auto& letter = scope->part<ScreenTask>().ownWindow;
     if (letter && std::ranges::count(windows, letter->window)) {
-        // A question that came since then goes first.
+        // A dialog that opened since then goes first.
         co_return *std::ranges::find_if(
             windows, [&](const ElementHandle& one) { return !std::ranges::count(letter->others, one); });
     }
@@ -404,7 +402,7 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     co_return pressed.value_or(windows.front());
 }
 
-// Not each window takes the keyboard when it opens, and the person may be in another one of the same app.
+// A new window may open without the keyboard, and the person may be in another window of the same app.
 Task<std::optional<ElementHandle>> ScreenSession::windowOfPress(std::vector<ElementHandle> windows,
                                                                 RequestScope scope) {
     auto press = scope->part<ScreenTask>().press;
@@ -415,12 +413,12 @@ Task<std::optional<ElementHandle>> ScreenSession::windowOfPress(std::vector<Elem
         auto facts = co_await m_computer.accessibility.read(window);
         if (facts && facts->role == Role::window && !facts->title.isEmpty()) co_return ElementHandle(window);
     }
-    // Until another one comes to the front.
+    // Stay with the pressed window until another one comes to the front.
     bool isLeft = windows.front() != press->windows.front() || !std::ranges::count(windows, press->in);
     co_return isLeft ? std::nullopt : std::optional(press->in);
 }
 
-// The page has led on to another site, in its tab or in one that opened for it. A tab to which the person has gone is theirs.
+// Follows the request's page to another site, in its own tab or in a new one. A tab that the person went to is theirs.
 Task<bool> ScreenSession::followLink(std::vector<ElementHandle> windows, App app, RequestScope scope) {
     auto tabs = scope->part<ScreenTask>().tabs;
     if (!tabs || !std::ranges::count(windows, tabs->window)) co_return false;
@@ -447,7 +445,7 @@ Task<> ScreenSession::requirePage(RequestScope scope) {
         co_await chooseWindow(*app, scope);
     } catch (const ScreenFailure& failure) {
         if (failure.kind == ScreenFailure::Kind::pageNotShown) throw;
-        // Nothing tells which of its windows that is, and the person may be filling in another one.
+        // Nothing tells which window shows the page, and the person may be filling in another one.
         if (failure.kind == ScreenFailure::Kind::noWindow && isOnThisDesktop(*app))
             throw ScreenFailure(ScreenFailure::Kind::notTold,
                                 app->name.isEmpty() ? "The browser" : app->name);
@@ -478,7 +476,7 @@ Task<SnapshotPointer> ScreenSession::readInFront(SnapshotPointer covered, Reques
     if (window == windows.end()) co_return covered;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "find its buttons", .window = window->id};
     auto handle = covered->elements.front().node.handle();
-    // Until it has drawn itself.
+    // Wait until the window has drawn itself.
     std::function<Task<SnapshotPointer>()> work = [=, this] { return settled(handle, scope); };
     try {
         co_return co_await arbitrator.withTemporaryFocus<SnapshotPointer>(borrow, work, scope);
@@ -499,7 +497,7 @@ Task<SnapshotPointer> ScreenSession::settled(ElementHandle window, RequestScope 
     co_return look;
 }
 
-// A minimised app tells little: its window comes back behind the one in front, until the request ends.
+// A minimised app reports little, so its window is restored behind the front one until the request ends.
 Task<> ScreenSession::showBehind(App app, RequestScope scope) {
     auto windows = m_computer.windows.all();
     std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
@@ -520,7 +518,7 @@ Task<> ScreenSession::notePress(RequestScope scope) {
         task.press = {std::move(all), task.last->elements.front().node.handle(), m_clock.steady()};
 }
 
-// LibreOffice learns where its window stands from the first pointer that moves in it, and tells wrong places until then.
+// LibreOffice reports wrong places until the pointer has moved in its window.
 Task<bool> ScreenSession::click(UINode element, RequestScope scope, std::optional<QPointF> fromCorner) {
     auto facts = co_await element.read();
     auto hasPlace = [&] { return facts && facts->frame && !facts->frame->isEmpty(); };
@@ -548,8 +546,8 @@ void ScreenSession::noteTyped(const UINode& field, const QString& text, const Re
 
 // ---- Getting an app ready
 
-// The desktop asks in words of its own, and Orvane says what it is for. Once the person has agreed it asks no more, but takes the
-// keys back while they rest, and needs a moment to give them again.
+// The desktop asks for permission in its own words, and Orvane explains why. Once the person has agreed, the desktop asks
+// no more, but it takes the keys back while they rest, and needs a moment to give them again.
 Task<> ScreenSession::askForKeys(RequestScope scope) {
     using Status = Permissions::Status;
     auto& permissions = m_computer.permissions;
@@ -564,9 +562,9 @@ Task<> ScreenSession::askForKeys(RequestScope scope) {
     auto begun = m_clock.steady();
     co_await permissions.request(SystemPermission::inputMonitoring);
     throwIfStopped(scope.stop);
-    // Some ask once more when there is another screen.
+    // Some desktops ask again when there is another screen.
     if (!asks && m_clock.steady() - begun < 1s) co_return;
-    // What was in front before the question comes back. Their answer counts as work on the screen, which is over soon.
+    // Wait until the earlier window is back in front, and the person's answer no longer counts as work on the screen.
     co_await m_clock.sleep(2s, scope.stop);
 }
 

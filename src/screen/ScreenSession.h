@@ -1,5 +1,5 @@
-// The work in other apps' windows: which app a request is about, what its window shows, and giving everything back as it
-// was. What belongs to one request lies in its ScreenTask. Main thread.
+// The work in other apps' windows: finds a request's app, reads its window, and restores everything at the end. The state
+// of a request is in its ScreenTask. Main thread.
 //
 //     auto look = co_await screen.look(scope, ScreenSession::WebContent::awaited);
 //     text = look->rendered();
@@ -19,7 +19,7 @@ public:
         pageNotReadable,
         notTrusted,
         noApp,
-        // That of the request. What was meant for it must not reach the one that the person has in front.
+        // The request's app has closed. What was meant for it must not reach the app that the person has in front.
         appClosed,
         noWindow,
         notTold,
@@ -28,7 +28,7 @@ public:
         screenLocked
     };
 
-    // `name` is the host of a page that is not shown, or the app that shows none; `window` what waits for an answer.
+    // `name` is the host of a page that is not shown, else the app. `window` is the window that waits for an answer.
     explicit ScreenFailure(Kind kind, const QString& name = {}, const QString& window = {});
     Kind kind;
 };
@@ -41,16 +41,16 @@ public:
     FocusArbitrator arbitrator;
     Pointer pointer;
 
-    // Once for each request, around all its work. `end` gives the screen back; taking back a message that was typed
-    // and never sent goes on by itself.
+    // Call once for each request, around all its work. `endTask` gives the screen back. That goes on by itself, and also
+    // removes messages that were typed but never sent.
     void beginTask(const std::optional<App>& app, const RequestScope& scope);
     void endTask(const RequestScope& scope);
-    // Once the app of the request has closed, it is about the one in which the person works: for who only looks.
+    // If the request's app has closed, turns to the app that the person works in. Only for tools that look.
     void leaveClosedApp(const RequestScope& scope) const;
-    // For those who keep something for the length of a request and must put it right at its end.
+    // For code that must put something right at the end of a request.
     Signal<RequestScope> taskEnded;
 
-    // The app that a request is about while it runs, else the one in which the person works.
+    // The request's app while it runs, else the app that the person works in.
     std::optional<App> targetApp(const RequestScope& scope) const;
 
     // Reads the window of that app, and keeps it as the request's last look. Waits for a window that is just opening,
@@ -59,34 +59,32 @@ public:
     Task<SnapshotPointer> look(RequestScope scope, WebContent content = WebContent::asItIs);
     // The windows of that app, the one in front first.
     Task<std::vector<ElementHandle>> windows(RequestScope scope);
-    // One of them, wherever it stands, without making it the last look; nothing when it has gone or does not answer.
+    // Reads one of them, wherever it is, without making it the last look; nothing if it is gone or does not answer.
     Task<SnapshotPointer> read(ElementHandle window, RequestScope scope);
-    // The same with the window in front for a moment: Thunderbird tells nothing of one that is covered.
+    // The same with the window in front for a moment, because Thunderbird reports nothing about a covered window.
     Task<SnapshotPointer> readInFront(SnapshotPointer covered, RequestScope scope);
-    // Throws when the person has gone to another tab since: what would come forward or be scrolled is theirs.
+    // Throws if the person has gone to another tab since: the work would bring forward or scroll their page.
     Task<> requirePage(RequestScope scope);
-    // Before each press: the windows that come with it are looked at first.
+    // Call before each press, so that later looks begin with the windows that it opens.
     Task<> notePress(RequestScope scope);
-    // Clicks an element where it stands by then.
+    // Clicks an element at its current place.
     Task<bool> click(UINode element, RequestScope scope, std::optional<QPointF> fromCorner = {});
-    // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
-    // After each look, with the app of the request.
     Signal<SnapshotPointer, RequestScope> looked;
 
-    // Call it after each text typed into a field: one that is never sent is taken back at the end.
+    // Call after typing a text into a field. A message that is never sent is removed at the end.
     void noteTyped(const UINode& field, const QString& text, const RequestScope& scope);
 
-    // Before anything is typed or pressed elsewhere: one of Orvane's own windows lets go of the keyboard, and it asks for keys.
+    // Call before typing or pressing in another app: Orvane's own windows let go of the keyboard, and it asks for keys.
     Task<> activateTarget(RequestScope scope);
-    // Where the desktop lets nobody press keys for others unasked, the person is asked, once.
+    // If the desktop needs permission before programs press keys, asks the person once.
     Task<> askForKeys(RequestScope scope);
-    // For an app that takes no clicks or keys behind others: does the work with it in front, for a moment, once the person
-    // pauses. False when they go on, and when it is not certain which of its windows is the one at the point.
+    // For an app that takes no clicks or keys in the background: does the work with it in front, once the person pauses.
+    // False if they go on, or if it is unclear which window is at the point.
     Task<bool> inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
                        RequestScope scope);
 
-    // The window asks the person to sign in. Told once for each request.
+    // The window asks the person to sign in. Sent once for each request.
     Signal<App> loginWallMet;
 
 private:
@@ -113,7 +111,7 @@ private:
     const FocusMemory& m_focus;
     NotificationCenter& m_notifications;
     bool m_hasAskedForKeys = false;
-    // Apps that have shown what stands in their windows.
+    // Apps that have reported the contents of a window.
     std::vector<App> m_told;
 };
 

@@ -25,7 +25,7 @@ std::vector<Element> numbered(ElementTree tree, Accessibility& port) {
     return elements;
 }
 
-// What other apps write must not begin a line of ours.
+// A text from another app must not begin a new line of ours.
 QString onOneLine(QString text) {
     for (QChar& one : text) {
         bool breaks = one == '\n' || one == '\r' || one == '\v' || one == '\f' || one == QChar(0x85)
@@ -39,7 +39,7 @@ bool isEditable(const ElementFacts& element) { return ElementRoles::editable.con
 bool isActionable(const ElementFacts& element) { return ElementRoles::actionable.contains(element.role); }
 bool isText(const ElementFacts& element) { return ElementRoles::text.contains(element.role); }
 
-// What the element is for, where its name tells.
+// The element's purpose, if its name tells.
 QString semanticTag(const ElementFacts& element) {
     auto label = Text::fold(element.label());
     auto has = [&](std::initializer_list<const char*> words) {
@@ -84,7 +84,7 @@ QString ScreenSnapshot::Element::name() const {
 
 void ScreenSnapshot::Element::update(ElementFacts now) {
     bool isOfWindow = subrole == Subrole::windowButton;
-    // Some are named by what stands around them, which only a look at the whole window tells.
+    // Some elements are named by their surroundings, which only a look at the whole window can tell.
     if (now.role == role && now.label().isEmpty()) now.title = title;
     static_cast<ElementFacts&>(*this) = std::move(now);
     if (isOfWindow) subrole = Subrole::windowButton;
@@ -169,7 +169,7 @@ bool ScreenSnapshot::looksLikeBrowser() const {
 
 bool ScreenSnapshot::isMostlySilent() const {
     static const std::set<Role> panes{Role::group, Role::webArea, Role::scrollArea, Role::image};
-    // Empty ones are known to be.
+    // An empty list is known to be empty.
     static const std::set<Role> telling{Role::list, Role::table, Role::outline};
     auto window = elements.empty() ? std::nullopt : elements.front().frame;
     if (!hasArea(window)) return false;
@@ -185,7 +185,7 @@ bool ScreenSnapshot::isMostlySilent() const {
         });
         (tells ? full : silent).push_back(&pane);
     }
-    // Browsers keep the pages of hidden tabs where the visible one stands, and tell nothing of them.
+    // Browsers keep the pages of hidden tabs in the same place as the visible one, and report nothing about them.
     auto isHidden = [&](const Element* pane) {
         return std::ranges::any_of(full, [&](const Element* other) {
             bool isAround = other->index < pane->index && pane->index < other->end;
@@ -228,7 +228,7 @@ std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
 }
 
 QRectF ScreenSnapshot::shownPart(const Element& element) const {
-    // What they open stands above the pane, wherever there is room.
+    // The menus of these controls open above the pane, wherever there is room.
     static const std::set<Role> openers{Role::menuItem, Role::menu, Role::menuButton, Role::popUpButton,
                                         Role::comboBox};
     auto frame = element.frame.value_or(QRectF());
@@ -255,7 +255,7 @@ bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const El
 
 bool ScreenSnapshot::mayOpen(const Element& element) const {
     static const std::set<Role> menus{Role::menuItem, Role::menuButton, Role::popUpButton};
-    // A page opens its menus within itself. Some toolkits call a button with a menu a switch.
+    // A page opens its menus within itself. Some toolkits report a button with a menu as a tick box.
     static const std::set<Role> buttons{Role::button, Role::checkBox};
     return menus.contains(element.role)
            || (buttons.contains(element.role) && !hasAncestor(element.index, Role::webArea));
@@ -286,7 +286,7 @@ static QString quoted(const QString& text, int mostCharacters) {
     return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
 }
 
-// Of an element that can be pressed or typed into: `[12] textfield "To" value="" (focused) [recipient-input]`.
+// The line for an element that can be pressed or typed into: `[12] textfield "To" value="" (focused) [recipient-input]`.
 QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     static const std::set<Role> holdValues{Role::popUpButton, Role::slider, Role::incrementor};
     static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
@@ -340,7 +340,7 @@ struct ScreenSnapshot::Lines {
             last = text;
             bool isHeading = element.role == Role::heading;
             line = isHeading ? "# " : "  ";
-            // It can be clicked where it stands.
+            // The text can be clicked.
             if (hasArea(element.frame) && !look.isInsideControl(element))
                 line += "[" + QString::number(element.index) + "] ";
             line += clip(text, 160);
@@ -371,7 +371,7 @@ QString ScreenSnapshot::rendered(int mostCharacters, Part part, std::set<int>* n
         images += isVisible && element.role == Role::image;
         if (isVisible) lines.add(element);
     }
-    // A window of which nothing can be seen is told whole.
+    // If nothing of the window is visible, show all of it.
     bool omits = viewport && outside > 0;
     if (lines.body.empty() && outside > 0) {
         for (const auto& element : elements) {

@@ -14,23 +14,22 @@
 namespace orvane {
 
 struct ScreenTask {
-    // The latest look, whoever took it.
+    // The latest look, even if the model did not read it.
     SnapshotPointer last;
-    // The look whose text the model was last given: what it calls "element 12" is that one's. Whoever gives it a text
-    // sets this.
+    // The look that the model last read, to which its "element 12" belongs. Set this whenever it gets a look's text.
     SnapshotPointer shown;
-    // The numbers that stood in that text. Absent where code chose the element, and no model.
+    // The numbers in that text. Absent if code chose the element, not the model.
     std::optional<std::set<int>> numbers;
-    // Nothing for a number that the model was not shown: it made that up.
+    // Nothing for a number that the model was not shown, and made up.
     const ScreenSnapshot::Element* element(int number) const {
         return shown && (!numbers || numbers->contains(number)) ? shown->element(number) : nullptr;
     }
 
-    // One that was pressed and did not open: some desktops let no app behind others do that. Looks tell its entries.
+    // A menu that was pressed but stayed closed: some desktops open none in the background. Looks include its entries.
     std::optional<ElementHandle> closedMenu;
 
-    // The app's windows when the request last pressed something, the one in front first, and that in which it did. A new one came by
-    // that press, whether it has taken the keyboard or not.
+    // The last press: the app's windows at that time, the front one first, and the window with the pressed element. A newer
+    // window comes from that press, with or without the keyboard.
     struct Press {
         std::vector<ElementHandle> windows;
         ElementHandle in;
@@ -38,26 +37,24 @@ struct ScreenTask {
     };
     std::optional<Press> press;
 
-    // "Select All" was clicked last: what is cut or typed now takes the place of everything.
+    // "Select All" was clicked last, so cutting or typing now replaces everything.
     bool hasSelectedAll = false;
 
-    // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
-    // only there.
+    // The status line from before a menu opened: "6 files selected". Some file managers show the selection only there.
     QString status;
 
     // The site of the page that was opened for this request: looks keep to the browser window that shows it.
     std::optional<QString> host;
-    // The browser's tabs when that page was last seen, and the one with the page: links lead on to other sites.
+    // The browser's tabs when that page was last seen, and the tab with the page: its links may lead to other sites.
     struct Tabs {
         ElementHandle window, page;
         std::vector<ElementHandle> all;
     };
     std::optional<Tabs> tabs;
 
-    // Where any look showed one of the people whom the person named with an address.
+    // Texts from all looks that showed a named person with an address.
     std::set<QString> shownWithAddress;
 
-    // Every field that was typed into, and what was typed.
     struct Typed {
         UINode field;
         QString text;
@@ -70,29 +67,26 @@ struct ScreenTask {
 
     // The field that was filled last, until anything else is done.
     std::optional<UINode> written;
-    // A cell of a sheet is being written: LibreOffice says of none that it has the keyboard then.
+    // A spreadsheet cell is being written. LibreOffice then reports no cell as focused.
     bool writesCell = false;
 
-    // What was last seen in the fields of web pages, by their sites and labels.
+    // The last texts in the fields of web pages, by site and label.
     std::map<std::pair<QString, QString>, QString> writtenOnPages;
 
-    // The letter that this request writes.
     Letter letter;
 
-    // The window of its own in which the request works, a letter's or a page's, and those that were there before: looks keep to
-    // it, whatever the person has in front meanwhile.
+    // The request's own window, for a letter or a page, and the older ones. Looks keep to it, whatever is in front.
     struct OwnWindow {
         ElementHandle window;
         std::vector<ElementHandle> others;
     };
     std::optional<OwnWindow> ownWindow;
 
-    // Apps that show a window and tell nothing of it: nobody waits for that twice.
+    // Apps with a window that cannot be read. Looks wait for them only once.
     std::set<int> silent;
 
-    // Windows that were minimised before they were looked at.
+    // Windows that were minimised before a look.
     std::set<quint64> restored;
-    // The person was told about a sign-in page.
     bool toldOfLogin = false;
 };
 

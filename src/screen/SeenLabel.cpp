@@ -7,8 +7,8 @@
 
 namespace orvane {
 
-// Letters of other scripts that look like Latin ones, in both lists at the same place. Small letters go with their capitals,
-// so that a word stays one, however it is written.
+// Letters of other scripts, and the Latin letters that they look like at the same place. Small letters follow their
+// capitals, so that a word stays the same in either case.
 static QChar lookingLatin(QChar letter) {
     static const QString others = "АВЕКМНОРСТУХІЈЅԌԚԜаеорсухіјѕһԁԛԝвкмнтΑΒΕΖΗΙΚΜΝΟΡΤΥΧοανіɡıＩ";
     static const QString latin = "ABEKMHOPCTYXIJSGQWaeopcyxijshdqwbkmhtABEZHIKMNOPTYXoavigiI";
@@ -16,7 +16,7 @@ static QChar lookingLatin(QChar letter) {
     return at < 0 ? letter : latin[at];
 }
 
-// Signs and writings without spaces that stand for a word.
+// Replaces signs, and words of scripts without spaces, with English words.
 static QString inWords(QString text) {
     static const std::array<std::pair<QRegularExpression, QString>, 4> signs{{
         {QRegularExpression("🗑|🚮|(?<!已)(?:删除|刪除)|削除(?!済)|삭제"), " delete "},
@@ -35,7 +35,7 @@ QString seenLabel(const QString& label) {
                                            QRegularExpression::UseUnicodePropertiesOption);
     auto text = label;
     if (std::ranges::any_of(label, [](QChar one) { return one.unicode() >= 0x80; })) {
-        // From right to left, by an order that nobody sees.
+        // An invisible mark makes this part read from right to left.
         constexpr QChar backwards(0x202E), end(0x202C);
         for (auto from = text.indexOf(backwards); from >= 0; from = text.indexOf(backwards)) {
             auto to = text.indexOf(end, from);

@@ -15,7 +15,7 @@ using Kind = SendKind;
 using SendSigns::Says;
 using SendSigns::Sign;
 
-// A tick, a picture or a quotation mark before the first word is no part of what a label says.
+// The label without a tick, a picture or a quotation mark before its first word.
 static QString bare(const QString& label) {
     auto text = Text::fold(label);
     auto first = std::ranges::find_if(text, [](QChar one) { return one.isLetterOrNumber(); });
@@ -33,7 +33,7 @@ static bool beginsWith(const QString& label, const std::vector<QString>& phrases
 
 // ---- What goes wrong
 
-// "Sending of the message failed.", "Chưa gửi được": one sentence that speaks of sending and says no.
+// Whether one sentence denies the sending: "Sending of the message failed.", "Chưa gửi được".
 static bool deniesSending(const QString& text) {
     static const Phrases sending{"send",     "sending", "sent",      "deliver",    "delivered",
                                  "delivery", "submit",  "submitted", "submission", "gửi"};
@@ -46,7 +46,7 @@ static bool deniesSending(const QString& text) {
                                [&](const QString& one) { return sending.isIn(one) && no.isIn(one); });
 }
 
-// "Your message was sent but a copy was not placed in your sent folder": it went, whatever else did not work.
+// "Your message was sent but a copy was not placed in your sent folder": it went, although something else failed.
 static bool saysItWent(const QString& text) {
     static const QRegularExpression went(
         R"(^([^.!?\n]*?)\b(?:(?:was|were|has been|have been) (?:successfully )?(?:sent|delivered)|đã được gửi)\b)",
@@ -96,7 +96,7 @@ std::optional<Sign> SendSigns::trouble(const ScreenSnapshot& window) {
 
 // ---- What went
 
-// One more message with the text than before, and no field that still holds it.
+// More messages have the text than before, and no field still holds it.
 static bool isNewMessage(const QString& body, const ScreenSnapshot& before, const ScreenSnapshot& after) {
     auto wanted = ReadBack::normalized(body);
     auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
@@ -111,8 +111,8 @@ static bool isNewMessage(const QString& body, const ScreenSnapshot& before, cons
     return !isStillTyped && timesShown(after) > timesShown(before);
 }
 
-// What the window says now and did not before, but for the message itself. What can be pressed or chosen says nothing of
-// it: a mail program shows the folder "Sent", and a list of letters any words.
+// New texts in the window, without the message itself. Controls and lists do not count: a mail program shows the folder
+// "Sent", and its list of letters may hold any words.
 static std::vector<QString> freshTexts(const OutboundDraft& draft, const ScreenSnapshot& before,
                                        const ScreenSnapshot& after) {
     std::set<QString> known;
@@ -134,7 +134,7 @@ static std::vector<QString> freshTexts(const OutboundDraft& draft, const ScreenS
     return fresh;
 }
 
-// The answer to a form has not come yet, and may be anything.
+// The page that answers a form has not loaded yet.
 static bool isWaitingForPage(const ScreenSnapshot& before, const ScreenSnapshot& after) {
     auto page = std::ranges::find(after.elements, Role::webArea, &Element::role);
     if (page == after.elements.end()) return before.hasWebContent() && after.looksLikeBrowser();
@@ -142,7 +142,7 @@ static bool isWaitingForPage(const ScreenSnapshot& before, const ScreenSnapshot&
                                 [](const Element& one) { return ScreenSnapshot::says(one.name()); });
 }
 
-// A letter that the app sends at a time of its own.
+// The app will send the letter later.
 static std::optional<Sign> later(const std::vector<QString>& texts) {
     static const Phrases phrases{"send scheduled",    "message scheduled",         "email scheduled",
                                  "scheduled to send", "your message will be sent", "the message will be sent",
@@ -153,8 +153,7 @@ static std::optional<Sign> later(const std::vector<QString>& texts) {
                : std::optional(Sign{Says::waits, ScreenSnapshot::clip(found->trimmed(), 300)});
 }
 
-// The page that came may want something first: that the person signs in, checks what they wrote, or shows that they are
-// no robot. Then nothing has gone yet.
+// The next page may first want a sign-in, a check of the text or a proof against robots: then nothing has gone yet.
 static std::optional<Sign> wantsMore(const OutboundDraft& draft, const std::vector<QString>& fresh,
                                      const ScreenSnapshot& before, const ScreenSnapshot& after) {
     static const Phrases thanks{"thank you",    "thanks", "received", "success",
@@ -191,7 +190,7 @@ std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, con
     auto postponed = draft.kind == Kind::email ? later(fresh) : std::nullopt;
     if (postponed) return postponed;
     if (auto trouble = troubleIn(fresh)) {
-        // In a chat others write such words too.
+        // In a chat, other people may write such words.
         if (isSaid || draft.kind == Kind::message) trouble->says = Says::trouble;
         return trouble;
     }

@@ -1,5 +1,5 @@
-// What an app tells of a letter, a message or a form once its button was pressed. Only what is new since then counts, and
-// whoever says that it failed is believed first.
+// Reads from an app whether a letter, a message or a form went out after its button was pressed. Only new texts count, and
+// a report of failure comes first.
 //
 //     auto sign = SendSigns::read(draft, isGone, *before, *after);
 //     if (sign && sign->says == SendSigns::Says::sent) co_return told("It went: " + sign->text);
@@ -27,10 +27,10 @@ struct Sign {
     bool operator==(const Sign&) const = default;
 };
 
-// Of the window that sent it, before the press and now. `isGone`: the form has left it.
+// Compares the window that sent the draft before the press and now. `isGone`: the form has left the window.
 std::optional<Sign> read(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
                          const ScreenSnapshot& after);
-// Of a window that came after the press.
+// Reads a window that opened after the press.
 std::optional<Sign> trouble(const ScreenSnapshot& window);
 
 } // namespace orvane::SendSigns

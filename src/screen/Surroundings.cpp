@@ -40,7 +40,7 @@ bool Surroundings::isAlike(const Element& one) const {
     return one.role == m_control.role && one.label() == m_control.label();
 }
 
-// In reading order: nothing of the controls there.
+// The texts in reading order, without those of controls.
 Elements Surroundings::texts(std::span<const Element> elements) const {
     Elements written;
     for (size_t i = 0; i < elements.size();) {
@@ -52,7 +52,7 @@ Elements Surroundings::texts(std::span<const Element> elements) const {
     return written;
 }
 
-// Each once: a row often has the name of what stands in it.
+// Joins the texts without repeating any: a row often has the name of an element in it.
 static QString joined(const Elements& elements) {
     constexpr int longest = 600;
     std::vector<QString> all;
@@ -127,8 +127,8 @@ std::vector<QString> Surroundings::totals() const {
 
 // ---- What it is done to
 
-// Of a list whose rows have no frame around them: what stands level with the control, and nearer to it than to another that does
-// the same; else what is read between the one before it and itself.
+// The texts that belong to the control in a list without row elements: those level with it, and nearer to it than to a
+// look-alike. Else the texts between the previous look-alike and the control.
 Elements Surroundings::ownPart(std::span<const Element> elements) const {
     auto isLevel = [&](const Element* text) {
         if (!text->frame || !m_control.frame) return false;
@@ -157,7 +157,7 @@ QString Surroundings::chosen() const {
     auto around = [&](const Element& one) {
         return one.parent ? m_look.elements[size_t(*one.parent)].parent : std::nullopt;
     };
-    // Mails and photos are often drawn as plain boxes, each with its tick; a setting stands alone in its own.
+    // Mails and photos are often plain boxes, each with a tick box. A setting's tick box stands alone in its box.
     auto isOfEntry = [&](const Element& tick) {
         return m_look.isListed(tick.index)
                || (around(tick)
@@ -169,7 +169,7 @@ QString Surroundings::chosen() const {
     std::vector<QString> all;
     for (const auto& one : m_look.elements) {
         bool isTicked = one.role == Role::checkBox && one.value == "1" && isOfEntry(one);
-        // Some pages call chosen what has the keyboard.
+        // Some pages report the focused element as selected.
         bool isEntry = one.selected && !isControl(one) && one.role != Role::link;
         if (!isEntry && !isTicked) continue;
         auto text = joined(texts(m_look.subtree(isTicked ? one.parent.value_or(one.index) : one.index)));
@@ -231,7 +231,7 @@ bool Surroundings::isSameSubject(const QString& one, const QString& other) {
 // ---- Money
 
 QString Surroundings::withoutMoney(QString text) {
-    // All that people write for a currency, but for single letters: "R" and "K" are much else.
+    // All ways to write a currency, except single letters: "R" and "K" have many other meanings.
     static const QString currencies = [] {
         QStringList names{"\\p{Sc}", "đ", "vnđ", "đồng", "euros?", "dollars?", "usdt", "btc", "eth"};
         for (const auto& locale :

@@ -15,29 +15,29 @@ public:
 
     Surroundings(const Element& control, const ScreenSnapshot& look);
 
-    // In which it stands; a dialog may be the window itself.
+    // The dialog and the page around the control. The dialog may be the window itself.
     const Element* dialog = nullptr;
     const Element* page = nullptr;
 
-    // The dialog has a few controls; the window of an app's settings speaks of everything.
+    // Whether the dialog has only a few controls. An app's settings window speaks of everything.
     bool isQuestion() const;
-    // The words of the dialog, or what stands right before the control, as pages draw dialogs of their own.
+    // The dialog's texts. On a page, which may draw its own dialogs, the texts right before the control.
     QString question() const;
-    // The answer to it is a text.
+    // Whether the question wants a text for an answer.
     bool asksForWords() const;
     // The other controls in the same line, with no text between.
     Elements beside() const;
     // The lines of the page that name a total.
     std::vector<QString> totals() const;
 
-    // The person approves a press on this: two rows with a "Delete" each give two texts. Empty where the window tells nothing.
+    // What a press is about, for the person to approve: two rows with a "Delete" each give two texts. May be empty.
     QString subject() const;
-    // But for what only the clock changes: "2 minutes ago" becomes "3 minutes ago" while the person reads.
+    // Ignores changes by the clock: "2 minutes ago" becomes "3 minutes ago" while the person reads.
     static bool isSameSubject(const QString& one, const QString& other);
 
-    // It has words of its own; the texts around say what they mean.
+    // Whether the element is a control with its own label, which the texts around explain.
     static bool isControl(const ElementFacts& element);
-    // "18.40 €", "CHF 312", "₸ 4 990": in any of the world's currencies.
+    // Removes amounts in any of the world's currencies: "18.40 €", "CHF 312", "₸ 4 990".
     static QString withoutMoney(QString text);
     static bool namesMoney(const QString& text) { return withoutMoney(text) != text; }
 

@@ -48,7 +48,7 @@ TextInserter::Failure::Failure(Kind kind, const QString& app, const QString& rea
 
 namespace {
 
-// One kind of line break for all that there are: a bare carriage return is the key that sends.
+// Turns all line breaks into line feeds, because a bare carriage return is the key that sends.
 QString withLineFeeds(QString text) {
     static const QRegularExpression breaks("\r\n|[\r\v\f\u0085\u2028\u2029]");
     text.replace(breaks, "\n");
@@ -61,8 +61,7 @@ bool holds(const QString& shown, const QString& text) {
     return !text.isEmpty() && withLineFeeds(Text::composed(shown)).contains(Text::composed(text));
 }
 
-// Lays a text on the clipboard for as long as it lives, and gives back what was there unless somebody else has put
-// something in its place.
+// Keeps a text on the clipboard while it lives. Then restores the old contents, unless somebody has changed the clipboard.
 class BorrowedClipboard {
 public:
     BorrowedClipboard(Clipboard& clipboard, ClipboardForms before, const QString& text)
@@ -161,7 +160,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
         throw Failure(Failure::Kind::notTrusted);
     auto name = app->name.isEmpty() ? "the app" : app->name;
-    // A line break, and other control characters, are keys there.
+    // In a terminal, line breaks and other control characters are keys.
     bool holdsKeys =
         std::ranges::any_of(text, [](QChar one) { return one.category() == QChar::Other_Control; });
     bool intoTerminal = isTerminal(*app);
@@ -169,7 +168,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     auto field = co_await focusedField(*app);
     if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
     intoTerminal = intoTerminal || field.isTerminal;
-    // Where the app takes it like this, nobody is disturbed.
+    // Writing directly into the field disturbs nobody.
     if (field.handle && !intoTerminal && !options.forcePaste) {
         bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
         auto landed = Landed::no;
@@ -207,7 +206,7 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
 
 Task<TextInserter::Outcome> TextInserter::write(QString text, App app, Options options, bool intoTerminal,
                                                 bool cameForward, RequestScope scope) {
-    // Until the app knows that it has the keyboard.
+    // Wait until the app knows that it has the keyboard.
     if (cameForward) co_await m_clock.sleep(150ms, scope.stop);
     auto field = co_await focusedField(app);
     if (field.isControl) throw Failure(Failure::Kind::noField, app.name);
@@ -221,18 +220,18 @@ Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Opt
     auto field = co_await focusedField(app);
     auto before = co_await m_computer.clipboard.forms();
     throwIfStopped(scope.stop);
-    // What the person copied would be lost.
+    // The clipboard could not be restored after a paste.
     if (!before && options.background) co_return Outcome{.route = Route::keys, .appName = name};
     if (!before) co_return co_await typed(text, app, scope);
     auto landed = co_await paste(text, app, field, *before, !options.background, scope);
-    // Some fields do not say all that they hold: what stands there must not stand there twice.
+    // Some fields report only a part of their text. It must not be written twice.
     if (options.background || options.standsAbove || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
-    // The keyboard was elsewhere than the app said, and the text stands there.
+    // Another field had the keyboard than the app said, and now has the text.
     auto now = co_await focusedField(app);
     if (now.handle != field.handle && holds(now.before.value_or(""), Text::first(text, 30)))
         co_return Outcome{.route = Route::paste, .appName = name};
-    // A busy app may still be about to paste: what is typed must not follow that.
+    // A busy app may have pasted late. Typing must replace that text, not follow it.
     if (options.replacesAll && (!isInFront(app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
         throw Failure(Failure::Kind::disturbed, name);
     co_return co_await typed(text, app, scope);
@@ -252,14 +251,14 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
     co_await m_clock.sleep(30ms, scope.stop);
     if (!borrowed.isOurs()) throw Failure(Failure::Kind::clipboardChanged);
     auto name = app.name.isEmpty() ? "the app" : app.name;
-    // The person may have gone elsewhere in the meantime, and would find the text there.
+    // The person may have gone to another app, which would get the paste.
     if (inFront && !isInFront(app)) throw Failure(Failure::Kind::personBusy, name);
     if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app)) {
-        // Behind others not every app gets keys: it comes forward for the text next.
+        // Some apps get no keys in the background. They come forward next.
         if (!inFront) co_return Landed::no;
         throw Failure(Failure::Kind::couldNotActivate, name);
     }
-    // From here on the app may ask for the text at any time, also after a stop: it must not get something else.
+    // From now on the app may ask for the text at any time, even after a stop, so it stays on the clipboard.
     Duration limit = scope.stop.stop_requested() ? 300ms : 1500ms;
     auto landed = co_await look(field, text, limit);
     co_await m_clock.sleep(150ms);
@@ -275,7 +274,7 @@ Task<> TextInserter::type(QString text, App app, RequestScope scope) {
     };
     auto lines = Text::composed(text).split('\n');
     for (qsizetype i = 0; i < lines.size(); ++i) {
-        // With Shift: Return alone sends in many apps.
+        // With Shift, because Return alone sends in many apps.
         if (i > 0) {
             if (!mayGoOn() || !m_screen.pointer.key(Qt::SHIFT | Qt::Key_Return, scope, app))
                 throw Failure(Failure::Kind::disturbed, name);

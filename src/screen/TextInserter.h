@@ -1,5 +1,5 @@
-// Puts a text where the caret stands in another app. It writes into the field where the app hears of that, else the app
-// comes to the front for a moment and it pastes, and types only where neither changes anything. A paste leaves the person's clipboard as it was. Main thread.
+// Inserts a text at the caret of another app. Writes into the field directly if the app notices that. Else it brings the
+// app to the front and pastes, or types if nothing changes. Restores the person's clipboard. Main thread.
 //
 //     auto outcome = co_await inserter.insert("Hello", app, {.background = true}, scope);
 //     if (!outcome.isConfirmed) …                       // it went out, but nobody can see it
@@ -24,13 +24,13 @@ public:
         bool operator==(const Outcome&) const = default;
     };
     struct Options {
-        // Where the app takes a written text and does nothing with it.
+        // For apps that accept a written text but do nothing with it.
         bool forcePaste = false;
-        // Never brings the app to the front. What it makes of a paste there is for the caller to see.
+        // Never brings the app to the front. The caller checks whether a paste had any effect.
         bool background = false;
-        // The text takes the place of all that stands in the field, which is selected.
+        // The text replaces the whole field, which is already selected.
         bool replacesAll = false;
-        // What stands behind the caret goes on in a paragraph of its own.
+        // The text behind the caret moves to a paragraph of its own.
         bool standsAbove = false;
     };
 
@@ -38,7 +38,7 @@ public:
     struct Failure : Error {
         enum class Kind {
             couldNotActivate,
-            // They went on working in another app.
+            // The person went on working in another app.
             personBusy,
             noTargetApp,
             notTrusted,
@@ -47,7 +47,7 @@ public:
             disturbed,
             wouldRun,
             noField,
-            // The desktop keeps the keyboard from programs, for this reason.
+            // The desktop does not let programs type, for the given reason.
             noKeyboard
         };
         Failure(Kind kind, const QString& app = {}, const QString& reason = {});
@@ -57,11 +57,9 @@ public:
     TextInserter(Platform computer, Clock& clock, ScreenSession& screen)
         : m_computer(computer), m_clock(clock), m_screen(screen) {}
 
-    // Into the app that the person works in when none is given. Throws a Failure. Line breaks at the ends are left out, and
-    // none within it sends anything.
+    // Without `app`, uses the request's app. Throws a Failure. Drops line breaks at the ends; the others send nothing.
     Task<Outcome> insert(QString text, std::optional<App> app, Options options, RequestScope scope);
 
-    // What stands in the field with the keyboard.
     Task<std::optional<QString>> focusedValue(App app) const;
 
     // Whole characters together, at most 20 code units in each piece unless one character is longer.
@@ -71,12 +69,12 @@ private:
     bool isInFront(const App& app) const;
     bool isTerminal(const App& app) const;
 
-    // What the field showed before, and whether it shows the text since.
+    // The focused field, and its text from before.
     struct Field {
         std::optional<ElementHandle> handle;
         std::optional<QString> before;
         bool isTerminal = false;
-        // A button or a menu: it would take letters for presses.
+        // A button or a menu, which would take letters for presses.
         bool isControl = false;
     };
     enum class Landed { yes, changed, no, unknown };

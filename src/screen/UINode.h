@@ -1,5 +1,4 @@
-// The live grip on one element of another app's window. A snapshot tells what the element was; this one tells what
-// it is, and works it. Nothing is kept: each read asks the app.
+// A live handle on one element of another app's window. A snapshot tells what it was; this asks the app what it is now.
 //
 //     auto now = co_await element.node.read();
 //     if (!now) co_return ToolResult::failed("Element 3 is gone from the window.");
@@ -17,7 +16,6 @@ public:
     // Nothing once the element has gone.
     Task<std::optional<ElementFacts>> read() const { return m_port->read(m_handle); }
 
-    // What each promises stands with the port.
     Task<bool> press(std::stop_token stop) const { return m_port->press(m_handle, std::move(stop)); }
     Task<bool> focus(std::stop_token stop) const { return m_port->focus(m_handle, std::move(stop)); }
     Task<bool> setValue(QString text, std::stop_token stop) const {
@@ -28,7 +26,6 @@ public:
     }
 
     const ElementHandle& handle() const { return m_handle; }
-    // The same element, whoever made the grips.
     bool operator==(const UINode& other) const { return m_handle == other.m_handle; }
 
 private:

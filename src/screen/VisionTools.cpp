@@ -36,7 +36,7 @@ static Task<std::optional<QByteArray>> picture(Platform computer, Window window,
 
 static double area(const Window& window) { return window.bounds.width() * window.bounds.height(); }
 
-// The one that was looked at, else the largest; and what it asks first.
+// The window that was looked at, else the largest one. If that window has a dialog, the dialog.
 Task<std::optional<QByteArray>> VisionTools::workingWindow(Platform computer, const ScreenSession& screen,
                                                            RequestScope scope) {
     auto app = screen.targetApp(scope);
@@ -64,7 +64,7 @@ static Task<QString> recognised(Platform computer, QByteArray picture, std::stop
     co_return Text::isLongerThan(text, 3000) ? Text::first(text, 3000) + "…" : text;
 }
 
-// The model reads a file: one that nobody else can open, gone with this call.
+// The model reads the picture from a file that nobody else can open, and that is gone after this call.
 static Task<QString> described(InferenceProvider& provider, QByteArray picture, QString question,
                                RequestScope scope) {
     QTemporaryDir folder;

@@ -1,4 +1,4 @@
-// What a window shows as a picture, for all that its elements do not tell: charts, photos, canvases, scanned pages.
+// Looks at a picture of the window, for all that its elements do not tell: charts, photos, canvases, scanned pages.
 #pragma once
 
 #include "base/NotificationCenter.h"
@@ -20,7 +20,7 @@ struct Services {
 // "look_closely": answers a question about the picture of the working window.
 Tool lookClosely(Services services);
 
-// The working window as PNG, its longest side 1600 pixels at most; nothing when there is none to be had.
+// The working window as PNG, its longest side 1600 pixels at most; nothing if no picture can be taken.
 Task<std::optional<QByteArray>> workingWindow(Platform computer, const ScreenSession& screen,
                                               RequestScope scope);
 

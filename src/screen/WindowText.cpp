@@ -15,18 +15,18 @@ namespace orvane {
 using Element = ScreenSnapshot::Element;
 using ComposeReader::ComposeArea;
 
-// The desktop's own dialog in which files are chosen, as a window or in one.
+// Whether the window is, or contains, the desktop's own dialog for choosing files.
 static bool asksForFile(const ScreenSnapshot& look) {
     auto isPanel = [&](const Element& one) {
         return one.subrole == Subrole::dialog && one.identifier == "open-panel"
                && !look.hasAncestor(one.index, Role::webArea);
     };
-    // The widget with the files is one in itself, and its buttons stand around it.
+    // Take the outermost panel: the widget with the files is one too, but the buttons are outside it.
     auto panel = std::ranges::find_if(look.elements, isPanel);
     return panel != look.elements.end() && !FileDialog::isForSaving(look.subtree(panel->index));
 }
 
-// An open menu explains its entries there.
+// Nothing while a menu is open, because the line then explains the menu's entries.
 static std::optional<QString> status(const ScreenSnapshot& look) {
     static const std::set<Role> menus{Role::menu, Role::menuItem};
     bool isMenuOpen = std::ranges::any_of(look.elements, [&](const Element& one) {
@@ -37,7 +37,7 @@ static std::optional<QString> status(const ScreenSnapshot& look) {
     return line == look.elements.end() ? QString() : line->name();
 }
 
-// The labels of controls say nothing of the person. Around a page stand the titles of others.
+// Labels of controls say nothing about the person. The texts around a page include the titles of other pages.
 void WindowText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
     static const std::set<Role> controls{Role::button,      Role::menuButton, Role::menuItem,
                                          Role::popUpButton, Role::checkBox,   Role::radioButton};
@@ -66,7 +66,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& task = scope->part<ScreenTask>();
     task.shown = look;
     auto& numbers = task.numbers.emplace();
-    // Also where a refusal shows the window.
+    // A refusal that shows the window counts too.
     scope->context.markTainted();
     noteSeen(*look, scope);
     task.status = status(*look).value_or(task.status);
@@ -108,7 +108,7 @@ static QString describe(const Element& field, const std::vector<QString>& recipi
     return text + " (empty)";
 }
 
-// "Cc" is empty where all stand in "To".
+// Recipients that stand in another field do not count: "Cc" is empty if all are in "To".
 static std::vector<QString> notElsewhere(std::vector<QString> recipients, const Element& field,
                                          const ComposeArea& area, const ScreenSnapshot& look) {
     QString elsewhere;
@@ -138,7 +138,7 @@ static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const S
     bool asksForRecipients = std::ranges::any_of(area.fields, [&](int field) {
         return ComposeReader::recipientWords.isIn(look.element(field)->label());
     });
-    // Nor does a form to sign up with go to a conversation.
+    // A contact form does not go to a conversation either.
     if (!asksForRecipients && !(area.send && ComposeReader::isContactForm(*area.send, look))) {
         int anchor = area.send ? *area.send : area.call ? *area.call : area.fields.front();
         if (auto heading = ComposeReader::heading(anchor, look)) {
@@ -182,7 +182,6 @@ WindowText::Scope WindowText::readScope(const QString& requested, const QString&
 
 namespace {
 
-// Lines up to a limit, each once.
 class Lines {
 public:
     void add(const QString& text) {
@@ -243,7 +242,7 @@ Task<ToolResult> WindowText::after(ToolResult done, ScreenSession& screen, Clock
         auto look = co_await screen.look(scope);
         done.output += "\n" + render(look, scope);
     } catch (const ScreenFailure&) {
-        // What was done is done; only the view is missing.
+        // The action is done, and only the view is missing.
     }
     co_return done;
 }

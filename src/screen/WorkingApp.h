@@ -13,10 +13,10 @@ struct WorkingApp {
     std::optional<App> app;
     // The window that was opened there for a page, if any.
     std::optional<quint64> window{};
-    // It was opened for this request, or a page in it, and nothing was done there since: it may be all that was wanted.
+    // The app or its page was opened for this request, and nothing was done there since. That may be all that was wanted.
     bool wasOnlyOpened = false;
 
-    // The one for this request while it runs, else the one in which the person works.
+    // The request's app while it runs, else the app that the person works in.
     static std::optional<App> of(const RequestScope& scope, const Apps& apps, const FocusMemory& focus) {
         const auto& chosen = scope->part<WorkingApp>().app;
         return chosen && apps.isRunning(*chosen) ? chosen : focus.target();

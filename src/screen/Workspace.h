@@ -11,7 +11,7 @@
 
 namespace orvane::Workspace {
 
-// Of the app's front window; empty when none has one.
+// The title of the app's front window; empty if there is none.
 QString windowTitle(const Platform& computer, const App& app);
 
 // `active` is the app that the request is about. `browserTabs` are lines of their own about the browsers' tabs.
