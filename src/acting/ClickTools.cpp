@@ -1,5 +1,4 @@
-// Clicking a numbered element. What sends goes to propose_send, what deletes or pays to confirm_click, which the person
-// approves.
+// Clicks a numbered element. What sends goes to propose_send; what deletes or pays goes to confirm_click.
 
 #include "acting/AddressBar.h"
 #include "acting/ClosedMenu.h"
@@ -32,7 +31,7 @@ static QString quoted(const QString& text, int mostCharacters = 80) {
 
 static std::optional<QString> refusalForUnknown(const Element& element, const QString& name,
                                                 const ScreenSnapshot& look) {
-    // Word processors have fields in their toolbars too.
+    // Without a page it may be a word processor, whose toolbars have fields too.
     bool isBrowser = look.looksLikeBrowser() && look.hasWebContent();
     bool isUnnamed = element.label().isEmpty();
     bool isOutsidePage = isUnnamed && isBrowser && !look.hasAncestor(element.index, Role::webArea);
@@ -50,7 +49,7 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
     return {};
 }
 
-// `number` is how the model calls it.
+// `number` is the model's number for the element.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
     auto name = "[" + QString::number(number) + "]";
@@ -86,8 +85,8 @@ static std::optional<QString> refusal(const Element& element, int number, const 
     return {};
 }
 
-// The text that would be lost or run. With everything selected, "Cut" empties the document; saved, it is gone. And what was
-// written into a program for the person is run only after they have seen it.
+// The text that the click would delete or run. With everything selected, "Cut" empties the document. "Run" would start a
+// program that Orvane wrote and the person has not seen.
 static QString textAtStake(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"},
         runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"};
@@ -103,7 +102,7 @@ static QString textAtStake(const Element& element, const ScreenSnapshot& look, c
 
 // ---- What a click changed
 
-// What a control shows of itself.
+// The control's label and value.
 static QString reading(const ElementFacts& control) {
     if (control.isSecure()) return {};
     auto label = control.label(), value = control.value.value_or("").trimmed();
@@ -117,7 +116,7 @@ static Task<QString> reading(UINode node) {
     co_return now ? reading(*now) : QString();
 }
 
-// Wherever the keyboard is: the press itself moves it, and what has it is read first.
+// Ignores the order: the press moves the focus, and the focused element is read first.
 static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other) {
     auto contents = [](const ScreenSnapshot& look) {
         std::multiset<std::tuple<Role, QString, QString>> all;
@@ -127,7 +126,7 @@ static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other)
     return contents(one) == contents(other);
 }
 
-// A star, a tick: one that took a press looks another way.
+// A control such as a star or a tick box, which looks different once it is pressed.
 static bool isSwitch(const Element& control) {
     static const Phrases names{"star",    "starred", "sao",    "important", "quan trọng",
                                "archive", "lưu trữ", "unread", "chưa đọc"};
@@ -136,10 +135,10 @@ static bool isSwitch(const Element& control) {
 
 namespace {
 
-// One press or click, and what came of it.
+// One press or click, and its effect.
 class Click {
 public:
-    // What the control read, and what it reads now.
+    // The control's text before and after the press.
     struct Change {
         QString before, after;
     };
@@ -147,20 +146,19 @@ public:
     Click(Services services, Element target, RequestScope scope)
         : m_services(services), m_target(std::move(target)), m_scope(std::move(scope)) {}
 
-    // Presses it and watches what comes of it. Why it could not be done; nothing once it was.
+    // Presses the target and watches the effect. Returns why that failed, or nothing.
     Task<std::optional<QString>> perform(int number, SnapshotPointer look);
-    // A switch that took the press and did nothing gets a click, and one that was missed another.
+    // Clicks a switch that did not change: the press had no effect, or the first click missed.
     Task<> clickAgainWhereNothingChanged();
 
-    // What the control itself shows of it.
     const std::optional<Change>& change() const { return m_change; }
-    // Neither the control nor anything else in its window shows that something happened.
+    // Neither the control nor its window shows any change.
     bool changedNothing() const { return !m_change && m_latest && showsTheSame(*m_latest, *m_start); }
-    // A list was opened, and none of its entries can be read.
+    // A list opened, but none of its entries can be read.
     bool offersNothing() const;
     SnapshotPointer latest() const { return m_latest; }
     const QString& before() const { return m_before; }
-    // Why nothing can be seen of the window any more.
+    // Why the window can no longer be read.
     const QString& blindness() const { return m_blindness; }
 
 private:
@@ -187,9 +185,9 @@ private:
     std::optional<Change> m_change;
     QString m_blindness;
     bool m_wasPressed = false;
-    // The app tells nothing until somebody answers what the press has opened.
+    // The press opened a question, and the app cannot be read until somebody answers it.
     bool m_isWaiting = false;
-    // In which the target stands, and whether the press has opened one.
+    // The menu that holds the target; whether it must be open for the press; whether the press opened a menu.
     std::optional<ClosedMenu> m_menu;
     bool m_needsMenu = false, m_showsMenu = false;
 };
@@ -206,8 +204,8 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     if (m_menu) m_needsMenu = co_await needsMenu();
     co_await m_services.screen.notePress(m_scope);
     if (!app || (!m_menu && !look->mayOpen(m_target))) co_return co_await pressAndWatch(name);
-    // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards. What
-    // stands in a window of its own, as the colours of a toolbar do, takes only the pointer.
+    // An open menu takes the person's next keys, so it closes once it is read; its entries can be pressed later. A pop-up
+    // window, such as a toolbar's colours, only takes the pointer, so its app comes forward.
     bool staysBehind = !m_menu || m_target.role == Role::menuItem;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = staysBehind};
     if (m_target.parent && look->element(*m_target.parent)->role == Role::menuBar)
@@ -226,7 +224,7 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     }
 }
 
-// Another menu opens only in an open one, and some apps make their menus anew each time.
+// A submenu only opens in an open menu, and some apps rebuild their menus each time.
 Task<bool> Click::needsMenu() {
     auto now = co_await m_target.node.read();
     auto entries = co_await m_services.computer.accessibility.choices(m_target.node.handle());
@@ -254,7 +252,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
-        // "Save As…" has done nothing yet but ask.
+        // "Save As…" has only asked a question yet, so a second click is safe.
         bool onlyAsks = m_target.label().endsWith("…") || m_target.label().endsWith("...");
         if (m_isWaiting && onlyAsks) co_await clickInstead();
         co_await readClosedMenu();
@@ -262,7 +260,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     }
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
     bool clicked = co_await click();
-    // Some desktops keep the pointer from programs.
+    // Some desktops do not let programs use the pointer.
     auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!clicked && !reason.isEmpty())
         co_return "Not clicked: " + name + " takes nothing but the pointer. " + reason;
@@ -281,7 +279,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     co_return std::nullopt;
 }
 
-// GTK 3 is still busy with the press while a dialog runs that it has opened. After a click the same dialog can be read.
+// GTK 3 answers nothing while a press runs the dialog that it opened. After a click, the same dialog can be read.
 Task<> Click::clickInstead() {
     if (!m_services.screen.pointer.key(Qt::Key_Escape, m_scope)) co_return;
     co_await m_services.clock.sleep(300ms, m_scope.stop);
@@ -291,25 +289,25 @@ Task<> Click::clickInstead() {
     if (isThere) co_await watch(700ms);
 }
 
-// Its entries can be pressed as it is.
+// The menu stayed closed, but its entries can be read and pressed all the same.
 Task<> Click::readClosedMenu() {
     if (m_target.role != Role::menuItem || !changedNothing()) co_return;
     m_scope->part<ScreenTask>().closedMenu = m_target.node.handle();
     try {
         m_latest = co_await m_services.screen.look(m_scope);
     } catch (const ScreenFailure&) {
-        // The look before says as much.
+        // The previous look will do.
     }
 }
 
-// A box that is ticked in its title takes a click only there, and a row that is half scrolled away only where it can be seen.
+// Clicks a tick box with contents in its title line, and a row that is half scrolled away where it is visible.
 Task<bool> Click::click() {
     double title = m_frame ? m_frame->height() : 0;
     for (const auto& one : m_start->subtree(m_target.index).subspan(1)) {
         if (m_frame && one.frame && !one.frame->isEmpty())
             title = std::min(title, one.frame->top() - m_frame->top());
     }
-    // What stands in a plain switch is as high as the switch.
+    // In a plain switch, the contents begin at its top.
     constexpr double line = 18;
     bool isBox = isSwitch(m_target) && m_frame && title >= line && title < m_frame->height();
     auto shown = m_start->shownPart(m_target);
@@ -321,7 +319,7 @@ Task<bool> Click::click() {
     co_return co_await m_services.screen.click(m_target.node, m_scope, place);
 }
 
-// The cells of a sheet take a press only there.
+// Spreadsheet cells take a press only in front.
 Task<bool> Click::pressInFront() {
     bool isPressed = co_await m_target.node.press(m_scope.stop);
     if (!isPressed) co_return co_await clickInFront();
@@ -335,14 +333,13 @@ Task<bool> Click::clickInFront() {
     co_return isClicked;
 }
 
-// What lies there in another window has nothing to do with it.
 bool Click::showsSameWindow() const {
     return m_latest
            && (m_latest->elements.front().node == m_start->elements.front().node
                || m_latest->windowTitle == m_start->windowTitle);
 }
 
-// The control that was drawn anew in its place. Where anything came or went besides, it may be another one.
+// The control that was redrawn in the target's place. Nothing if elements came or went: then it may be another control.
 const Element* Click::redrawn() const {
     if (!showsSameWindow() || m_latest->elements.size() != m_start->elements.size()) return nullptr;
     const auto* control = m_latest->element(m_target.index);
@@ -366,21 +363,21 @@ Task<std::optional<Click::Change>> Click::findChange() {
     auto now = co_await m_target.node.read();
     const auto* control = redrawn();
     if (control && (!now || reading(*now) == m_before)) now = *control;
-    // The rows of a long list show one entry after the other.
+    // Long lists reuse a row for another entry.
     bool isAnother = now && !ElementRoles::acts(m_target.role) && now->label() != m_target.label();
     auto after = now && !isAnother ? reading(*now) : QString();
     if (after.isEmpty() || after == m_before) co_return std::nullopt;
     co_return Change{m_before, after};
 }
 
-// The window manager knows each window, but no menu.
+// The window manager knows windows, but no menus.
 bool Click::isManaged(const ScreenSnapshot& look) const {
     return std::ranges::count(m_services.computer.windows.all(), look.windowTitle, &Window::title) > 0;
 }
 
 Task<> Click::watch(Duration limit) {
     auto start = m_services.clock.steady();
-    // An app that draws its first menu takes its time.
+    // An app takes longer to draw its first menu.
     auto longest = m_start->mayOpen(m_target) ? limit + 800ms : limit;
     auto goesOn = [&] {
         auto passed = m_services.clock.steady() - start;
@@ -397,10 +394,10 @@ Task<> Click::watch(Duration limit) {
             m_isWaiting = failure.kind == ScreenFailure::Kind::awaitsAnswer;
         }
         m_change = co_await findChange();
-        // What has a new title is still being drawn at first.
+        // A new window is still being drawn at first.
         bool isNew = m_latest && m_latest->windowTitle != m_start->windowTitle;
         bool isDrawn = isNew && previous && showsTheSame(*m_latest, *previous);
-        // An app tells of a menu's entries a moment after they stand there.
+        // An app reports a menu's entries a moment after it shows them.
         bool isMenuOpen = m_services.computer.input.menuHasKeyboard();
         bool showsMore = isNew ? isDrawn && !isManaged(*m_latest)
                                : m_latest && m_latest->elements.size() > m_start->elements.size();
@@ -414,7 +411,7 @@ Task<> Click::clickAgainWhereNothingChanged() {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (!isSwitch(m_target) || !hasPlace || !changedNothing()) co_return;
     if (!m_wasPressed) {
-        // The page may have moved just under the pointer.
+        // The page may have moved under the pointer.
         auto now = co_await reading(m_target.node);
         if (now != m_before) co_return;
         std::function<Task<bool>()> work = [this] { return clickInFront(); };
@@ -432,8 +429,7 @@ Task<> Click::clickAgainWhereNothingChanged() {
 
 // ---- The two tools
 
-// What the person approved, as it is now; nothing when it is not the same any more. A list may have been drawn anew, and
-// have the same button in each of its rows.
+// The approved element in the current look; nothing if it changed. A redrawn list may have the same button in each row.
 static std::optional<Element> approvedIn(SnapshotPointer look, const Element& shown,
                                          const JsonObject& arguments) {
     auto subject = arguments.text("subject");
@@ -446,12 +442,12 @@ static std::optional<Element> approvedIn(SnapshotPointer look, const Element& sh
                       && Surroundings::isSameSubject(Surroundings(one, *look).subject(), subject);
         if (isSame) same.push_back(&one);
     }
-    // Where several say the same, only the very one will do.
+    // Of several alike, only the original will do.
     if (same.size() > 1) std::erase_if(same, [&](const Element* one) { return one->node != shown.node; });
     return same.size() == 1 ? std::optional(*same.front()) : std::nullopt;
 }
 
-// An app that is just drawing anew tells of its texts a moment later.
+// Waits a moment, because an app that redraws reports its texts late.
 static Task<std::optional<Element>> approvedElement(Element shown, JsonObject arguments, Services services,
                                                     RequestScope scope) {
     constexpr Duration longest = 1500ms;
@@ -473,7 +469,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     const auto* shown = scope->part<ScreenTask>().element(number);
     if (!shown) co_return co_await noElement(number, services, scope);
     auto target = *shown;
-    // It is as the look tells until its menu is open again.
+    // While its menu is closed, only the look tells what an entry is.
     bool isInMenu = scope->part<ClosedMenu>().holds(target, look);
     if (isConfirmed) co_await services.screen.activateTarget(scope);
     if (isConfirmed && !isInMenu) {
@@ -499,7 +495,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         }
     }
 
-    // Twice where the person picks another one: that is judged like any other.
+    // Runs a second time if the person picks another entry, which is checked like any other.
     for (bool isPicked = false;; isPicked = true) {
         std::optional<ElementFacts> now = target;
         if (!isInMenu) now = co_await target.node.read();
@@ -508,7 +504,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         target.update(*now);
-        // It would take the press, do nothing and not say so.
+        // A disabled control would take the press and silently do nothing.
         if (!target.enabled && ElementRoles::acts(target.role))
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
@@ -545,7 +541,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
-    // Opening the menu with "Cut" in it leaves everything selected.
+    // Opening the menu to reach "Cut" leaves everything selected.
     static const Phrases selecting{"select all", "chọn tất cả"};
     auto& task = scope->part<ScreenTask>();
     if (selecting.firstInLabel(target.label()))
@@ -566,7 +562,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     }
     if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
         result.output += "\nThe control still reads " + quoted(click.before()) + ".";
-    // What was chosen before stays chosen; any other switch that looks as before has done nothing.
+    // A radio button may have been chosen before. Any other unchanged switch has done nothing.
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};
     if (isConfirmed) {
@@ -594,7 +590,7 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     co_return std::nullopt;
 }
 
-// " (2 / 3)" where several of these controls stand with the same text; else nothing.
+// " (2 / 3)" if several such controls have the same text beside them; else nothing.
 static QString placeAmongLookAlikes(const Element& control, const QString& subject,
                                     const ScreenSnapshot& look) {
     int all = 0, own = 0;
@@ -607,7 +603,7 @@ static QString placeAmongLookAlikes(const Element& control, const QString& subje
     return all > 1 ? " (" + QString::number(own) + " / " + QString::number(all) + ")" : QString();
 }
 
-// Some apps tell of a button before they tell of the text beside it.
+// Some apps report a button before the text beside it.
 static Task<SnapshotPointer> lookWithSubject(Element target, SnapshotPointer look, Services services,
                                              RequestScope scope) {
     if (!Surroundings(target, *look).subject().isEmpty()) co_return look;

@@ -15,7 +15,7 @@ bool ClosedMenu::holds(const Element& element, const SnapshotPointer& look) cons
     return m_look && m_look == look && !isOfWindow(element);
 }
 
-// Some apps make their elements anew for each look.
+// Some apps recreate their elements for each look.
 bool ClosedMenu::isOfWindow(const Element& element) const {
     return std::ranges::any_of(m_window->elements, [&](const Element& one) {
         return one.node == element.node
@@ -52,7 +52,7 @@ Task<std::optional<ClosedMenu::Found>> ClosedMenu::reopen(Element entry, ScreenS
                 auto look = co_await screen.look(scope);
                 if (auto element = find(path[i], *look)) found = Found{look, *element};
             } catch (const ScreenFailure&) {
-                // Between two menus there is nothing to see.
+                // Between two menus, no window can be read.
             }
             if (!found) co_await clock.sleep(80ms, scope.stop);
         }

@@ -1,5 +1,5 @@
-// The menu that a request's last click opened. An open one would take the person's next keys, so it closes again once it was
-// read. It is opened anew for an entry that cannot be pressed in a closed one.
+// The menu that a request's last click opened. An open menu would take the person's next keys, so it closes once it is
+// read. It opens again for an entry that cannot be pressed in a closed menu.
 //
 //     if (menu.holds(element, look)) found = co_await menu.reopen(element, screen, clock, scope);
 #pragma once
@@ -13,19 +13,19 @@ public:
     using Element = ScreenSnapshot::Element;
 
     ClosedMenu() = default;
-    // None yet, in a window as it is without any.
+    // No menu yet; `window` shows the window without one.
     explicit ClosedMenu(SnapshotPointer window) : m_window(std::move(window)) {}
-    // The one that a press on `opener` opened in it, as `look` shows it.
+    // The menu that a press on `opener` opened in this one, as `look` shows it.
     ClosedMenu with(const Element& opener, SnapshotPointer look) const;
 
-    // Whether the element, as that look told of it, stands in the menu.
+    // Whether the element of that look is in the menu.
     bool holds(const Element& element, const SnapshotPointer& look) const;
 
     struct Found {
         SnapshotPointer look;
         Element element;
     };
-    // Nothing when it does not open, or has no such entry any more.
+    // Nothing when the menu does not open, or no longer has the entry.
     Task<std::optional<Found>> reopen(Element entry, ScreenSession& screen, Clock& clock,
                                       RequestScope scope) const;
 
@@ -34,7 +34,7 @@ private:
     std::optional<Element> find(const Element& wanted, const ScreenSnapshot& look) const;
 
     SnapshotPointer m_window, m_look;
-    // Pressed one after the other, for a menu in a menu.
+    // Pressed one after the other, to reach a submenu.
     std::vector<Element> m_openers;
 };
 

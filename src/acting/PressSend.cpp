@@ -43,7 +43,7 @@ public:
     Task<ToolResult> run();
 
 private:
-    // Why it must not go out; nothing while the window shows what was approved.
+    // Returns why the draft must not go out; nothing while the window shows what was approved.
     Task<std::optional<QString>> check();
     Task<bool> press();
     Task<bool> pressInFront();
@@ -62,7 +62,7 @@ private:
     ToolResult failed(const QString& words);
     ToolResult uncertain(const std::optional<Sign>& sign);
 
-    // From here on it may have gone out, whatever becomes of this request.
+    // From here on the message may be out, whatever becomes of this request.
     void notePress(bool pressed) { m_scope->part<SendPress>().pressed = pressed; }
     const Element& control() const { return *m_before->element(m_control); }
 
@@ -72,7 +72,7 @@ private:
     Kind m_kind;
     RequestScope m_scope;
 
-    // The window that sends, and what came in front of it since.
+    // The sending window before and after the press, and the windows that opened since.
     SnapshotPointer m_before, m_after;
     std::vector<SnapshotPointer> m_questions;
     std::vector<ElementHandle> m_known;
@@ -89,7 +89,7 @@ Task<std::optional<QString>> Sending::check() {
         co_return failure.description;
     }
     const auto* control = ScreenChecks::redrawn(m_approved.control, *m_before);
-    // Some apps make another button of it once nothing is written.
+    // Some apps turn Send into another button once the message is empty.
     if (!control || control->label() != m_approved.control.label())
         co_return "the send button left the window after the preview.";
     m_control = control->index;
@@ -109,7 +109,7 @@ Task<std::optional<QString>> Sending::check() {
 
 // ---- The press
 
-// The control itself: shortcuts open questions in many mail apps.
+// Presses the control itself, because shortcuts open questions in many mail apps.
 Task<bool> Sending::press() {
     static const char* const controls[] = {"its Send button", "its Send button", "its Call button",
                                            "its Submit button"};
@@ -121,7 +121,7 @@ Task<bool> Sending::press() {
     co_return pressed;
 }
 
-// A click behind other windows goes out and may reach nobody: the app comes forward for it.
+// A click on a window in the background may have no effect, so the app comes forward.
 Task<bool> Sending::pressInFront() {
     auto app = m_screen.targetApp(m_scope);
     if (!app) co_return false;
@@ -136,7 +136,7 @@ Task<bool> Sending::pressInFront() {
 }
 
 Task<bool> Sending::pressBorrowed() {
-    // Waiting for the person took its time.
+    // The draft may have changed while this waited for the person.
     auto changed = co_await check();
     if (changed) co_return false;
     const auto& frame = control().frame;
@@ -146,12 +146,12 @@ Task<bool> Sending::pressBorrowed() {
     bool pressed = m_screen.pointer.click(at, m_scope);
     notePress(pressed);
     m_trigger += ", clicked in front";
-    // The app must hear of it before another one is in front again.
+    // The app must get the click before another one is in front again.
     if (pressed) co_await m_services.clock.sleep(800ms);
     co_return pressed;
 }
 
-// Where the control can be neither pressed nor clicked.
+// For a control that can be neither pressed nor clicked.
 Task<bool> Sending::useShortcut() {
     if (m_kind != Kind::email && m_kind != Kind::message) co_return false;
     const auto* field = SendTarget::messageField(m_control, *m_before);
@@ -170,14 +170,14 @@ Task<bool> Sending::useShortcut() {
 
 // ---- What came of it
 
-// A busy app tells of none, though it has one.
+// Asks the window manager, because a busy app reports no windows.
 bool Sending::hasWindow() const {
     auto app = m_screen.targetApp(m_scope);
     auto windows = m_services.computer.windows.all();
     return app && std::ranges::count(windows, app->pid, &Window::pid) > 0;
 }
 
-// The form has left the app: not merely been drawn anew, nor been covered by a question.
+// The form has closed: it was neither just redrawn nor covered by a question.
 Task<bool> Sending::isGone() {
     auto now = co_await control().node.read();
     if (!m_after) co_return !now && !hasWindow();
@@ -187,7 +187,7 @@ Task<bool> Sending::isGone() {
         if (draft.body == m_draft.body) co_return false;
     }
     bool isSameWindow = m_after->elements.front().node == m_before->elements.front().node;
-    // While a page asks something, a browser tells of nothing else.
+    // While a page asks something, a browser reports nothing else.
     bool asks = isSameWindow && std::ranges::any_of(m_after->elements, [&](const Element& one) {
                     return one.subrole == Subrole::dialog && !m_before->index(one.node);
                 });
@@ -195,8 +195,8 @@ Task<bool> Sending::isGone() {
     co_return !now || (isSameWindow && !again);
 }
 
-// Reads the window that sent, and those that came since. Others of the app, such as its list of letters, say nothing of it.
-// False once the window has closed.
+// Reads the sending window, and those that opened since. The app's older windows, such as its list of letters, say nothing
+// about this send. False once the sending window has closed.
 Task<bool> Sending::lookAround(RequestScope scope) {
     auto windows = co_await m_screen.windows(scope);
     const auto& sender = m_before->elements.front().node.handle();
@@ -211,13 +211,13 @@ Task<bool> Sending::lookAround(RequestScope scope) {
         m_after = co_await m_screen.read(sender, scope);
         co_return true;
     }
-    // A busy app tells of no windows, though it has one.
+    // A busy app reports no windows, though it has one.
     auto control = co_await this->control().node.read();
     co_return control || (windows.empty() && hasWindow());
 }
 
 Task<std::optional<Sign>> Sending::sign() {
-    // Whoever stops the request now still wants to know whether it went.
+    // A person who stops the request still wants to know whether the message went.
     auto scope = m_scope.with({});
     bool isOpen = co_await lookAround(scope);
     for (const auto& question : m_questions) {
@@ -233,7 +233,7 @@ Task<std::optional<Sign>> Sending::sign() {
     co_return SendSigns::read(m_draft, gone, *m_before, *m_after);
 }
 
-// "Not delivered" may come a moment after the message stands in the conversation.
+// "Not delivered" may appear a moment after the message does.
 Task<std::optional<Sign>> Sending::lastingSign() {
     auto first = co_await sign();
     if (!first || first->says != Says::sent) co_return first;
@@ -242,7 +242,7 @@ Task<std::optional<Sign>> Sending::lastingSign() {
     co_return again ? again : first;
 }
 
-// "Sending Message", with a bar that fills.
+// For example "Sending Message", with a progress bar.
 bool Sending::isUnderWay() const {
     static const Phrases phrases{"sending", "đang gửi", "assembling", "delivering"};
     auto tells = [&](const SnapshotPointer& window) {
@@ -254,8 +254,7 @@ bool Sending::isUnderWay() const {
     return std::ranges::any_of(m_questions, tells) || (m_after && tells(m_after));
 }
 
-// Mail apps ask again where there is no subject, or no file that the text speaks of. The person saw in the preview that
-// there is none.
+// Mail apps ask again about a missing subject or a missing file. The person saw in the preview that there is none.
 Task<> Sending::answerQuestion() {
     static const Phrases files{"attach", "attachment", "attachments", "đính kèm", "tệp"};
     static const Phrases no{"do not", "don't", "later", "không gửi", "đừng", "gửi sau"};
@@ -280,7 +279,7 @@ Task<> Sending::answerQuestion() {
                    && judge(one->label(), one->role).effect == Effect::send;
         });
         if (m_kind != Kind::email || !wasShown || answer == parts.end()) continue;
-        // Each question once. Two may have the same button.
+        // Answer each question once. Two questions may have the same button.
         QString question;
         for (const auto* one : parts) question += one->name() + "\n";
         if (!m_answered.insert(question).second) continue;
@@ -320,7 +319,7 @@ ToolResult Sending::confirmed(const QString& sign) {
     return ToolResult::with(Outcome::sent, "SENT" + to);
 }
 
-// "Send Later" is what the button says while a mail program is offline.
+// Offline, a mail program's button says "Send Later".
 ToolResult Sending::waits(const QString& words) {
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::waits);
     auto why = words.isEmpty() ? " is offline, keeps it in its Outbox and sends it once it is online again."
@@ -339,14 +338,14 @@ ToolResult Sending::uncertain(const std::optional<Sign>& sign) {
     QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "
                    "person to check.";
     if (sign) text += " " + m_draft.app + " says " + quoted(sign->text) + ".";
-    // The app may ask something first.
+    // The window may show a question.
     auto window = m_questions.empty() ? m_after : m_questions.front();
     if (window) text += "\n" + WindowText::render(window, m_scope);
     return ToolResult::with(Outcome::pressedSend, text);
 }
 
 Task<ToolResult> Sending::run() {
-    // First, so that nothing lies between the last look at the draft and the press.
+    // Activate first, so that nothing lies between the last check of the draft and the press.
     co_await m_screen.activateTarget(m_scope);
     auto problem = co_await check();
     if (problem) co_return notSent(*problem);
@@ -383,7 +382,7 @@ Task<ToolResult> pressSend(Services services, JsonObject arguments, RequestScope
     auto& prepared = scope->part<ScreenTask>().letter.prepared;
     if (!fingerprint || !kind || !prepared || prepared->fingerprint != *fingerprint)
         co_return notSent("this send was not prepared by Orvane.");
-    // One approval presses once.
+    // One approval is good for one press.
     Sending sending(services, *std::exchange(prepared, std::nullopt), *kind, scope);
     co_return co_await sending.run();
 }

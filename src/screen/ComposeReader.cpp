@@ -25,14 +25,14 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !element.isSecure() && !PressWords::search.isIn(element.label()) && !isInToolbar(element, look);
 }
 
-// A tool that is only a picture goes by its explanation, which is long.
+// An icon's label is its tooltip, which is long.
 static bool isAmongTools(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     return look.hasAncestor(control.index, Role::toolbar) || Text::isLongerThan(control.label(), 60);
 }
 
 namespace {
 
-// Where a window has fields to write in, and controls that send: each element is judged once, for there are thousands.
+// A window's writing fields and sending controls. Judges each element once, because there are thousands.
 class Writing {
 public:
     explicit Writing(const ScreenSnapshot& look) : m_look(look) {
@@ -41,8 +41,7 @@ public:
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = judge(one.label(), one.role);
-            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there, nor does
-            // a tick at "Sign with watermark".
+            // A word processor's "Comment" and "Share" do not send its text, nor does a tick at "Sign with watermark".
             bool isOfDocument =
                 verdict.effect == Effect::post
                 && (one.role == Role::checkBox || one.role == Role::menuItem || isAmongTools(one, look))
@@ -133,8 +132,7 @@ const ScreenSnapshot::Element* ComposeReader::messageField(const ComposeArea& ar
     return nullptr;
 }
 
-// In a browser: its own buttons and its other tabs are no part of the page. A mail program shows pages too, and not where they
-// lie.
+// Excludes a browser's own buttons and other tabs. Mail programs show pages too, but not their addresses.
 static bool isInPage(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
     auto isBrowsed = [&](const ScreenSnapshot::Element& page) {
         static const std::set<QString> schemes{"http", "https", "file"};
@@ -152,7 +150,7 @@ static bool isInPage(const ScreenSnapshot::Element& element, const ScreenSnapsho
     return page == look.elements.end() || (element.index > page->index && element.index < page->end);
 }
 
-// "New message", "Write a new message", and not "New message from Lan".
+// "New message", "Write a new message", but not "New message from Lan".
 static bool opensMessage(const QString& label) {
     static const Phrases verbs{"compose", "soạn", "soạn thư", "viết thư"};
     static const std::vector<QString> ends{"new message", "new email", "new mail", "new e mail",
@@ -185,17 +183,17 @@ static const Phrases writerWords{"your name", "your email", "your e mail", "full
 
 namespace {
 
-// What was filled in above the button that hands it in.
+// The fields filled in above a form's submit button.
 struct FilledForm {
     int texts = 0, fields = 0;
     bool hasMessage = false, hasPassword = false, saysWho = false, isTicked = false;
 
     FilledForm(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) {
-        // A number or a date tells nobody anything.
+        // A short number or a date is no text.
         static const QRegularExpression words(R"(\p{L}{2}|\d{7})");
         for (int i = button.index - 1; i >= 0; --i) {
             const auto& one = *look.element(i);
-            // What stands above another form's button belongs to that one.
+            // Fields above another form's button belong to that form.
             if (one.isDefault || one.role == Role::webArea) break;
             hasPassword |= one.isSecure();
             isTicked |= one.role == Role::checkBox && one.value == "1";
@@ -208,7 +206,7 @@ struct FilledForm {
         }
     }
 
-    // One name with a way out beside the button, as for a new folder.
+    // The form asks for one name and has a way out beside the button, as for a new folder.
     bool isName(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) const {
         auto beside = look.subtree(button.parent.value_or(0));
         return fields == 1 && !hasMessage && std::ranges::any_of(beside, [](const auto& one) {
@@ -216,7 +214,7 @@ struct FilledForm {
                });
     }
 
-    // Who signs in says who they are, and no more.
+    // A form to sign in asks who the person is, and no more.
     bool signsIn(const ScreenSnapshot& look) const {
         static const Phrases words{"sign in", "log in", "login", "đăng nhập"};
         auto speaks = [](const ScreenSnapshot::Element& one) {
@@ -229,8 +227,7 @@ struct FilledForm {
 
 } // namespace
 
-// Browsers and mail programs draw their settings and address books as pages of their own, "about:addressbook". What is written
-// there stays there.
+// Browsers and mail programs draw settings and address books as pages, "about:addressbook". Texts there stay there.
 static bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     static const std::set<QString> schemes{"about", "chrome", "resource"};
     static const std::set<QString> madeBySites{"blank", "srcdoc"};
@@ -241,13 +238,13 @@ static bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSn
 }
 
 bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) {
-    // They bring an answer and leave nothing there.
+    // These buttons fetch an answer and leave nothing on the site.
     static const Phrases asking{"translate", "calculate", "convert", "check",
                                 "go",        "look up",   "dịch",    "tính"};
     static const Phrases onward{"next",   "continue",  "sign in",  "log in",   "log on",
                                 "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
     auto label = button.label();
-    // "Go" beside "Send" may send a message just as well.
+    // "Go" may also send a message, if it is not the form's default button.
     bool isYes = button.role == Role::button && PressWords::agreeing.contains(label);
     if (!look.hasAncestor(button.index, Role::webArea) || ElementRoles::editable.contains(button.role)
         || isInPageOfApp(button, look) || PressWords::search.isIn(label)
@@ -279,7 +276,7 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     static const std::set<Role> farApart{Role::window,  Role::webArea,    Role::list,    Role::table,
                                          Role::outline, Role::splitGroup, Role::tabGroup};
     const auto* control = look.element(element);
-    // An arrow or a paper plane is no name, while those of a calculator are.
+    // An arrow or a paper plane is no name, but the signs of a calculator are.
     static const QString calculates("+-−±×÷*/=√%().,");
     auto isNamed = [](const QString& label) {
         bool isSum = std::ranges::all_of(label, [](QChar one) { return calculates.contains(one); });

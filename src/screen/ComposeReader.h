@@ -1,5 +1,5 @@
-// Finds where messages are written: the fields of an e-mail, a chat or a comment, with the control that sends them; and
-// reads off the screen what would go out, to whom, and whether it went.
+// Finds where messages are written: the fields of an e-mail, a chat or a comment, and the control that sends them. Reads
+// off the screen what would go out, and to whom.
 //
 //     auto draft = ComposeReader::draft(sendButton, *look, SendKind::message, scope->part<ScreenTask>());
 #pragma once
@@ -13,7 +13,7 @@ namespace orvane::ComposeReader {
 struct ComposeArea {
     // Numbers of its fields, in reading order.
     std::vector<int> fields;
-    // What sends or posts it, and what starts a call; at least one is there.
+    // The controls that send or post it, and that start a call. At least one is there.
     std::optional<int> send;
     std::optional<int> call;
     bool operator==(const ComposeArea&) const = default;
@@ -23,52 +23,50 @@ struct ComposeArea {
 extern const Phrases recipientWords;
 extern const Phrases subjectWords;
 
-// It stands among a window's tools, as address bars do; some mail programs keep the rows of a letter there too.
+// Whether it is one of the window's tools, as an address bar is. A letter's fields do not count, even in a toolbar.
 bool isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
-// A field in which people write, as opposed to search, sign in or give an address.
+// Whether people write texts in the field, and no searches, passwords or web addresses.
 bool isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
-// The one to which a writing field belongs: what stands around it and can send. Never beyond its web page.
+// The area that a writing field belongs to: the nearest part around it that can send. Never beyond its web page.
 std::optional<ComposeArea> area(int field, const ScreenSnapshot& look);
-// All of a window, each once.
 std::vector<ComposeArea> areas(const ScreenSnapshot& look);
-// It has fields for addresses or a subject, and can be sent.
+// Whether the area can be sent, and has fields for recipients or a subject.
 bool isEmail(const ComposeArea& area, const ScreenSnapshot& look);
-// The one that was written for the request, else the one with the keyboard, else the last one.
+// The e-mail that was written for the request, else the one with the keyboard, else the last one.
 std::optional<ComposeArea> currentEmail(const ScreenSnapshot& look, const ScreenTask& task);
-// The field with its message; nothing when it has only others.
+// The field with the area's message; nothing if it only has other fields.
 const ScreenSnapshot::Element* messageField(const ComposeArea& area, const ScreenSnapshot& look);
-// What opens a new message; nothing when none is there.
+// The control that opens a new message; nothing if there is none.
 const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
-// Whatever its label says: "Continue" below a message on a web page, or below who the person is, hands that in, whoever wrote it
-// there and when.
+// Whether the button submits a form, whatever its label says: "Continue" does, below a message or a name on a web page.
 bool handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look);
-// It belongs to a form that asks who writes, and has no recipient but the page itself.
+// Whether the control belongs to a form that asks who writes, and that goes only to the page itself.
 bool isContactForm(int send, const ScreenSnapshot& look);
 
-// A button that says nothing, next to where a message is written: it may send.
+// Whether it is a button without a name beside a message field: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
-// A file's name as it is: Thunderbird writes "report .pdf".
+// The file's real name: Thunderbird writes "report .pdf".
 QString fileName(const QString& shown);
-// Whether a text shows the file's name, or as much of a long one as apps do.
+// Whether a text shows the file's name. Apps may cut a long one.
 bool shows(const QString& fileName, const QString& text);
-// In how many places the window does, outside its text fields.
+// How often the window shows the name, outside its text fields.
 int timesShown(const QString& fileName, const ScreenSnapshot& look);
 
-// Remembers what is written on web pages: it may go out with a later step of theirs.
+// Remembers what is written on web pages, because it may go out with a later step of a form.
 void noteWritten(const ScreenSnapshot& look, ScreenTask& task);
-// What the control would send. What cannot be found is empty or absent.
+// The draft that the control would send. What cannot be found is empty or absent.
 OutboundDraft draft(int send, const ScreenSnapshot& look, SendKind kind, const ScreenTask& task);
-// The lists and parts of it that are folded: what stands there goes along unseen.
+// The folded lists and folded parts of the draft, whose contents would go along unseen.
 std::vector<ScreenSnapshot::Element> folded(int send, const ScreenSnapshot& look, SendKind kind,
                                             const ScreenTask& task);
-// With whom the chat is, as its own labels say it.
+// The name of the other person in a chat, as the chat's own labels give it.
 std::optional<QString> conversationName(int near, const ScreenSnapshot& look);
 // The title above a conversation or a form.
 std::optional<QString> heading(int near, const ScreenSnapshot& look);
 
-// The conversation is with a program and not with a person.
+// Whether the conversation is with a program, not with a person.
 bool looksLikeBotConversation(int send, const ScreenSnapshot& look);
 
 } // namespace orvane::ComposeReader

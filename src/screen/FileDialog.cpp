@@ -46,7 +46,7 @@ static const Phrases confirming{"upload",  "open", "choose", "attach",  "select"
 
 static bool isPanelItself(const Element& one) { return one.identifier == "open-panel"; }
 
-// The options of many an app have a tree and a default button too.
+// Many settings dialogs have a tree and a default button too.
 static bool takesFile(const ScreenSnapshot& dialog) {
     return std::ranges::any_of(dialog.elements, [](const Element& one) {
         return isPanelItself(one) || (one.role == Role::button && confirming.contains(one.label()));
@@ -63,8 +63,8 @@ bool FileDialog::isEntry(const Element& element, const ScreenSnapshot& window) {
            && isIn(window);
 }
 
-// GNOME's file manager chooses files for other apps in a window that does not call itself a dialog: its button tells it from
-// the ones in which people look at their files.
+// GNOME's file manager picks files for other apps in a window that is no dialog. Only its button tells it from the windows
+// in which people look at their files.
 static bool isFileManagers(const ScreenSnapshot& window) {
     static const std::set<Role> views{Role::table, Role::outline, Role::list};
     auto has = [&](auto test) { return std::ranges::any_of(window.elements, test); };
@@ -102,7 +102,7 @@ const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
 
 // ---- Finding it
 
-// Some apps leave their dialogs to a service of the desktop: what opens since may be one of those.
+// Some apps leave their dialogs to a desktop service, so any newer window may be the dialog.
 std::vector<int> FileDialog::processes() const {
     std::vector<int> all{m_app.pid};
     auto windows = m_services.computer.windows.all();
@@ -151,7 +151,7 @@ Task<bool> FileDialog::closes(Duration limit) {
     auto deadline = m_services.clock.steady() + limit;
     for (;;) {
         bool open = co_await isOpen();
-        // A busy app tells of no window at all.
+        // A busy app reports no windows at all.
         auto windows = co_await m_services.computer.accessibility.windows(m_app.pid);
         if (!open && !windows.empty()) co_return true;
         if (m_services.clock.steady() >= deadline) co_return false;
@@ -188,7 +188,7 @@ Task<std::optional<UINode>> FileDialog::pathField() {
     co_return std::optional<UINode>(m_field);
 }
 
-// The dialog may complete what it is given.
+// The dialog may complete the path.
 Task<bool> FileDialog::holds(UINode field, QString path) {
     co_await m_services.clock.sleep(300ms, m_scope.stop);
     auto now = co_await field.read();
@@ -197,7 +197,7 @@ Task<bool> FileDialog::holds(UINode field, QString path) {
 
 Task<bool> FileDialog::paste(UINode field, QString path) {
     co_await field.focus(m_scope.stop);
-    // Of a box that can be written in, some apps name the box and not the field.
+    // For a combo box, some apps report the box as focused, and not its field.
     auto now = co_await field.read();
     auto front = m_services.computer.apps.frontmost();
     if (!now || !now->focused || !press(Qt::CTRL | Qt::Key_A, m_scope)) co_return false;
@@ -219,7 +219,7 @@ Task<bool> FileDialog::write(QString path) {
     co_return isThere;
 }
 
-// ---- LXQt's dialog takes no path, only names of what it shows: it is led there from the root folder
+// ---- LXQt's dialog takes no path, only names in the folder that it shows: this walks there from the root folder
 
 // The buttons of its path, the innermost folder first. The pressed one is shown.
 static std::vector<const Element*> pathButtons(const ScreenSnapshot& dialog) {
@@ -246,7 +246,7 @@ Task<bool> FileDialog::open(QStringList folder, QString name) {
         co_await m_services.clock.sleep(150ms, m_scope.stop);
         auto dialog = co_await look(m_scope.stop);
         if (!dialog || !showsFolder(*dialog, folder)) continue;
-        // It looks up only what comes from the keyboard, and may still be reading the folder.
+        // The dialog only looks up what comes from the keyboard, and may still be reading the folder.
         co_await paste(*m_field, name);
         dialog = co_await look(m_scope.stop);
         const auto* button = dialog && showsFolder(*dialog, folder) ? confirmButton(*dialog) : nullptr;
@@ -279,7 +279,7 @@ Task<bool> FileDialog::confirm(QString path) {
         bool closed = co_await closes(2s);
         if (closed) co_return true;
     }
-    // Where there is no such button, or it did nothing. Return presses the default one, whatever that does.
+    // No button worked. Return presses the default button, whatever that does, so there must be no other.
     bool isSafe = dialog && std::ranges::none_of(dialog->elements, [&](const Element& one) {
                       return one.isDefault && &one != button;
                   });
@@ -287,7 +287,7 @@ Task<bool> FileDialog::confirm(QString path) {
     bool isReady = co_await showsPathField();
     if (isReady) isReady = co_await holds(*m_field, path);
     if (!isReady || !press(Qt::Key_Return, m_scope)) co_return co_await closes(0s);
-    // A file manager only goes there and chooses the file.
+    // In a file manager's window, Return only selects the file.
     std::function<Task<bool>()> goesOn = [this] { return isChosenOrClosed(); };
     co_await ScreenChecks::pollUntil(m_services.clock, 4s, 150ms, goesOn, m_scope.stop);
     dialog = co_await look(m_scope.stop);
@@ -302,16 +302,16 @@ Task<bool> FileDialog::isChosenOrClosed() {
 }
 
 Task<std::optional<QString>> FileDialog::choose(QString path) {
-    // Until the arbitrator has seen them.
+    // Wait until the arbitrator has seen the person's latest keys.
     co_await m_services.clock.sleep(50ms, m_scope.stop);
-    // Brought forward now, it would take what they type.
+    // In front, the dialog would take what the person types.
     if (!m_services.screen.arbitrator.canPostGlobalInput()) {
         co_await close();
         co_return "NOT ATTACHED: the person went on using the screen, so the file dialog was closed. Try "
                   "again in a "
                   "moment.";
     }
-    // Some window managers keep a new window from the keyboard.
+    // Some window managers do not give a new window the keyboard.
     for (const auto& window : m_services.computer.windows.all()) {
         if (window.pid == m_pid && !m_known.contains(window.id))
             m_services.computer.windows.activate(window.id);
@@ -329,7 +329,7 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
         co_return "NOT ATTACHED: the file dialog did not take the file's path, so nothing was typed. Try "
                   "attach_file again.";
     }
-    // GTK's dialog closes with a name that nothing bears.
+    // GTK's dialog closes even if no file has that name.
     if (!QFileInfo::exists(path)) {
         co_await close();
         co_return "NOT ATTACHED: " + path.section('/', -1)
@@ -342,7 +342,7 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
         + ". It was closed; try again.";
 }
 
-// A new window of the app that accessibility knows nothing of.
+// A new window of the app that accessibility does not report.
 Task<std::optional<quint64>> FileDialog::unreadWindow() {
     auto& port = m_services.computer.accessibility;
     std::set<QString> told;
@@ -379,7 +379,7 @@ Task<bool> FileDialog::close() {
         auto dialog = co_await look({});
         if (!dialog && pass == 0) co_return co_await closeUnread();
         if (!dialog) co_return true;
-        // What a file manager cancels is only the path.
+        // A file manager's Cancel button only cancels the path, so close its window.
         auto isWindows = [](const Element& one) { return one.subrole == Subrole::windowButton; };
         auto cancel = isFileManagers(*dialog) ? std::ranges::find_if(dialog->elements, isWindows)
                                               : std::ranges::find_if(dialog->elements, isCancel);

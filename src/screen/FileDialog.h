@@ -1,5 +1,5 @@
-// The dialog in which another app lets the person pick a file. It is given the file's whole path and never browsed. Make it
-// before pressing what opens the dialog. Main thread.
+// Another app's dialog for picking a file. Gives it the file's whole path and never browses. Create this before pressing
+// what opens the dialog. Main thread.
 //
 //     FileDialog dialog(services, app, scope);
 //     press(attachButton);
@@ -21,26 +21,25 @@ public:
     FileDialog(Services services, App app, RequestScope scope);
 
     Task<bool> isOpen();
-    // It is open, and would give a file away.
+    // Whether the dialog is open, and would give a file away.
     Task<bool> asksForFile();
-    // Waits for it.
     Task<bool> opens(Duration limit);
-    // A window has come of which nothing can be read, as the dialogs that Chromium shows itself.
+    // Whether a new window cannot be read, such as the dialogs that Chromium draws itself.
     Task<bool> isUnreadable();
-    // Why the file was not taken, for the model; nothing once it was. No dialog stays open after it, but after a stop.
+    // Returns why the file was not taken, for the model; nothing on success. Leaves no dialog open, except after a stop.
     Task<std::optional<QString>> choose(QString path);
-    // Also after a stop, and where the dialog tells nothing of itself. False where none was open.
+    // Works after a stop too, and for a dialog that cannot be read. False if none was open.
     Task<bool> close();
 
-    // Whether a dialog's window is one for files, whatever it asks for.
+    // Whether the window is a file dialog of any kind.
     static bool isFor(const ScreenSnapshot& dialog);
-    // A window is one that takes or saves a file, or holds it.
+    // Whether the window is, or contains, a dialog that opens or saves a file.
     static bool isIn(const ScreenSnapshot& window);
-    // One of its files and folders. They lead anywhere, so no tool presses them: a path that is written can be checked.
+    // Whether it is a file or folder in the dialog. No tool presses those: only a written path can be checked.
     static bool isEntry(const ScreenSnapshot::Element& element, const ScreenSnapshot& window);
-    // It asks where to write: confirming it could replace a file. The model works it like any other window.
+    // Whether the dialog saves a file, and so could replace one. The model works it like any other window.
     static bool isForSaving(std::span<const ScreenSnapshot::Element> dialog);
-    // What takes the chosen file; nothing in a dialog that saves, sends or deletes.
+    // The button that takes the chosen file; nothing in a dialog that saves, sends or deletes.
     static const ScreenSnapshot::Element* confirmButton(const ScreenSnapshot& dialog);
 
 private:
@@ -63,9 +62,9 @@ private:
     Services m_services;
     const App m_app;
     const RequestScope m_scope;
-    // The windows from before.
+    // The windows from before the dialog.
     std::set<quint64> m_known;
-    // Who shows the dialog: the app, or a service of the desktop.
+    // The process that shows the dialog: the app, or a desktop service.
     int m_pid;
     std::optional<UINode> m_field;
 };

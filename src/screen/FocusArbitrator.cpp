@@ -15,11 +15,11 @@ namespace orvane {
 static constexpr Duration restBeforeFocus = 3s;
 static constexpr Duration restBeforeInput = 1500ms;
 static constexpr Duration longestWait = 20s;
-// Nobody types longer without seeing a letter.
+// Nobody types longer than this without seeing a letter.
 static constexpr Duration longestUnseen = 3s;
 
 Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason, RequestScope scope) {
-    // Who reads a menu that they opened is at work too.
+    // A person who reads an open menu is at work too.
     auto rests = [&input = m_computer.input] {
         return input.sinceLastInput() >= restBeforeFocus && !input.menuHasKeyboard();
     };
@@ -37,7 +37,7 @@ Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason
     while (m_clock.steady() < deadline) {
         if (m_answer && m_answer->first == request.id) co_return bool(m_answer->second);
         if (rests()) co_return true;
-        // Another question took its place, and has been answered.
+        // Another question replaced this one, and has been answered.
         if (!m_pending.get()) m_pending.set(request);
         co_await m_clock.sleep(100ms, scope.stop);
     }
@@ -52,7 +52,7 @@ bool FocusArbitrator::canPostGlobalInput() const {
     return *m_borrows > 0 || m_computer.input.sinceLastInput() >= restBeforeInput;
 }
 
-// Of the app that is lent the focus: keys must not go there.
+// The other windows of the app that has the focus for a moment. Keys must not go there.
 struct OtherWindows {
     std::optional<std::set<quint64>> ids;
 };
@@ -79,7 +79,7 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
     const auto& frame = look->elements.front().frame;
     auto looked = windows.empty() ? std::nullopt : std::optional(windows.front().id);
     if (windows.size() > 1 && frame) looked = Pointer::window(windows, app.pid, frame->center(), {}, frame);
-    // A question goes first.
+    // A dialog of that window goes first.
     auto dialog =
         std::ranges::find_if(all, [&](const Window& one) { return looked && one.owner == *looked; });
     return dialog == all.end() ? looked : std::optional(dialog->id);
@@ -87,14 +87,14 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
     auto top = topWindow(app);
-    // What has come since the app was brought forward is the work's own; to what was there before the person has gone.
+    // Windows that opened since the app came forward belong to the work. If an older one is on top, the person went there.
     const auto& others = scope->part<OtherWindows>().ids;
     if (*m_borrows > 0 && others) return !top || !others->contains(*top);
     auto window = lookedWindow(app, scope);
     return !window || !top || top == window;
 }
 
-// Those of the app but for this one, else the one in front, and what belongs to it.
+// The app's windows, without the given one (else the front one) and those that belong to it.
 std::set<quint64> FocusArbitrator::othersThan(const App& app, std::optional<quint64> window) const {
     auto all = m_computer.windows.all();
     std::erase_if(all, [&](const Window& one) { return one.pid != app.pid; });
@@ -108,7 +108,7 @@ std::set<quint64> FocusArbitrator::othersThan(const App& app, std::optional<quin
     return others;
 }
 
-// Nobody sees in time that the person goes on to another window. What comes up during the work is the work's own.
+// Keeps input out of the person's windows, as a switch to one is noticed too late. New windows belong to the work.
 Subscription FocusArbitrator::sparePersons(const App& borrowed, const std::set<quint64>& others) const {
     auto all = m_computer.windows.all();
     std::vector<quint64> persons;
@@ -135,7 +135,7 @@ void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
     *held.persons = placeIn(held.previous);
     auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app, others = held.others,
                  begun = m_clock.steady()](const App& now) {
-        // Who touches nothing goes nowhere: a file manager may have come to choose a file for the app.
+        // Without input, the person went nowhere: a file manager may have come to choose a file for the app.
         if (m_computer.input.sinceLastInput() > m_clock.steady() - begun) return;
         auto place = placeIn(now);
         bool isWorks = isDialogOf(borrowed, now);
@@ -147,7 +147,7 @@ void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
 
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     auto& apps = m_computer.apps;
-    // The person may work in another one of the same app.
+    // The person may work in another window of the same app.
     if (!borrow.window && !borrow.staysBehind && *m_borrows == 0)
         borrow.window = lookedWindow(borrow.app, scope);
     Held held;
@@ -175,7 +175,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
             return m_clock.steady() < end && !scope.stop.stop_requested() && !doKeysGoAstray();
         };
         while (!isInFront(borrow.app, borrow.window) && mayWait()) co_await m_clock.sleep(25ms);
-        // Whatever is pressed now would go there.
+        // The next key would go to the person's window.
         if (hasPersonGoneElsewhere(borrow, held)) throw FocusError(name);
     }
     if (!borrow.staysBehind) {
@@ -199,10 +199,10 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     co_return held;
 }
 
-// What the person types now is lost to them: no work is worth that.
+// The person's keys are getting lost, and no work is worth that.
 bool FocusArbitrator::doKeysGoAstray() const { return m_computer.input.personsKeysWait() == Duration::max(); }
 
-// What is not done by then is done in another pause.
+// Ends the work when the person begins to type. The rest is done in another pause.
 Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth,
                                 std::weak_ptr<Subscription> keys, std::shared_ptr<Place> persons) {
     auto life = m_life.stop();
@@ -212,7 +212,7 @@ Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth
     }
     OrvaneLog::automation.info("[Focus] Gives way: the person has begun to type.");
     if (auto held = depth.lock()) held->end();
-    // The letters that are just being typed still belong to the work. Theirs must not follow them there.
+    // Orvane's last letters still belong to the app. The person's keys must not follow them there.
     if (!doKeysGoAstray()) co_await m_clock.sleep(300ms, life);
     auto held = keys.lock();
     if (!held) co_return;
@@ -221,8 +221,8 @@ Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth
     held->end();
 }
 
-// A press that opens a question may end only with that question, long after the person has gone on to another window. Behind
-// theirs nothing but a menu takes their keys.
+// A press that opens a dialog may last until that closes, long after the person has gone on. So their keys come back early:
+// in the background, only a menu could take them.
 Task<> FocusArbitrator::returnKeysEarly(Borrow borrow, std::weak_ptr<Subscription> keys) {
     auto life = m_life.stop();
     auto& clock = m_clock;
@@ -238,12 +238,12 @@ Task<> FocusArbitrator::returnKeysEarly(Borrow borrow, std::weak_ptr<Subscriptio
     if (auto held = keys.lock()) held->end();
 }
 
-// A menu of the app that stays open takes what the person types next, and has Save and Quit in it.
+// An open menu of the app would take what the person types next, and has Save and Quit in it.
 Task<> FocusArbitrator::closeMenus(Borrow borrow) {
     constexpr int deepest = 5;
     auto computer = m_computer;
     auto& clock = m_clock;
-    // After escape Qt's menu bar keeps the keyboard, and the person's next letter there opens another menu.
+    // After Escape, Qt's menu bar keeps the keyboard, and the person's next letter would open another menu.
     if (borrow.menu && computer.input.menuHasKeyboard(borrow.app.pid)) {
         co_await computer.accessibility.press(*borrow.menu, {});
         co_await clock.sleep(50ms);
@@ -252,21 +252,21 @@ Task<> FocusArbitrator::closeMenus(Borrow borrow) {
         co_await clock.sleep(50ms);
 }
 
-// A busy app opens its menu long after the press. Behind others nobody but Orvane can have asked for it.
+// A busy app may open its menu long after the press. In the background, only Orvane can have asked for it.
 Task<> FocusArbitrator::closeLateMenus(Borrow borrow) {
     auto life = m_life.stop();
     auto end = m_clock.steady() + 3s;
     while (m_clock.steady() < end) {
-        // What the next press opens is looked at first.
+        // The menu of a later press must be read first.
         if (*m_borrows == 0 && m_computer.apps.frontmost() != borrow.app) co_await closeMenus(borrow);
         throwIfStopped(life);
         co_await m_clock.sleep(50ms, life);
-        // The time may have been over first.
+        // The sleep may have ended before the stop.
         throwIfStopped(life);
     }
 }
 
-// A service of the desktop may show them.
+// A desktop service may show the app's dialogs.
 bool FocusArbitrator::isDialogOf(const App& app, const App& front) const {
     auto all = m_computer.windows.all();
     auto window = std::ranges::find(all, front.pid, &Window::pid);
@@ -284,7 +284,7 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     auto front = apps.frontmost();
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     auto all = m_computer.windows.all();
-    // While nothing has the keyboard, the first one is only the topmost.
+    // If no app has the keyboard, the first window is only the topmost.
     if (front && !all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
     if (isWhereWeLeftIt) co_await bringBack(*held.persons, borrow.app);
 }
@@ -292,23 +292,23 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
 Task<> FocusArbitrator::bringBack(Place persons, App borrowed) {
     auto& apps = m_computer.apps;
     if (!persons.app || !apps.isRunning(*persons.app)) co_return;
-    // A press that comes after that would bring the app forward again, or hit the person's window.
+    // A later press would bring the app forward again, or hit the person's window.
     for (int test = 0; test < 50 && m_computer.input.isPointerBusy(); ++test) co_await m_clock.sleep(10ms);
-    // LibreOffice comes forward once more for what was pressed in its toolbar.
+    // LibreOffice comes forward again after a press in its toolbar.
     auto isOurs = [&] {
         auto front = apps.frontmost();
         return !front || *front == borrowed || isDialogOf(borrowed, *front);
     };
     for (int round = 0; round < 3 && !isInFront(*persons.app, persons.window); ++round) {
-        // Anywhere else the person has gone by themselves.
+        // If any other app is in front, the person went there.
         if (round > 0 && !isOurs()) break;
         apps.activate(*persons.app, persons.window);
         for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
             co_await m_clock.sleep(25ms);
-        // It must know that it has the keyboard.
+        // The app must notice that it has the keyboard.
         co_await m_clock.sleep(50ms);
     }
-    // What was pressed may open its window only now.
+    // The press may open its window only now.
     if (*persons.app != borrowed) apps.keepBehind(borrowed);
 }
 

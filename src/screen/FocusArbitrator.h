@@ -1,6 +1,5 @@
-// Keeps Orvane from snatching the screen while the person uses it. Whoever wants to bring an app to the front, or to
-// press keys in it, asks here first: it goes ahead at once when the person rests, else the island asks them. Main
-// thread.
+// Keeps Orvane from taking the screen while the person uses it. Ask here before bringing an app to the front or pressing
+// keys in it: the work goes on at once if the person rests, else the island asks them. Main thread.
 //
 //     auto write = [=] { return typeInFront(field, text); };
 //     bool typed = co_await arbitrator.withTemporaryFocus<bool>({.app = mail, .reason = "type text"}, write, scope);
@@ -41,19 +40,17 @@ public:
         QString reason;
         // Which of the app's windows (Window::id) to bring forward.
         std::optional<quint64> window;
-        // For work that may take the keyboard all the same, as a press that opens a menu or a window does: the person
-        // pauses for it.
+        // The app stays behind, but the press may open a menu or a window that takes the keyboard: the person must pause.
         bool staysBehind = false;
-        // The entry of a menu bar that is pressed for it: pressed again, it closes its menu.
+        // The menu bar's entry that the work presses. A second press closes its menu.
         std::optional<ElementHandle> menu{};
-        // Throws when the app does not show what the work is for. Asked again after the wait: the person may have gone to
-        // another tab meanwhile.
+        // Throws if the app does not show what the work is for. Asked again after the wait for the person.
         std::function<Task<>()> check{};
     };
 
     FocusArbitrator(Platform computer, Clock& clock) : m_computer(computer), m_clock(clock) {}
 
-    // What the island asks the person; the answer counts for that question alone.
+    // The question that the island asks the person. An answer counts only for that question.
     const Observable<std::optional<PendingRequest>>& pendingRequest() const { return m_pending; }
     void allowPending() { answer(true); }
     void denyPending() { answer(false); }
@@ -66,41 +63,40 @@ public:
     template <class T>
     Task<T> withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work, RequestScope scope);
 
-    // What Orvane changed on the screen is put back when it ends. Counted here, so that a program that ends can wait for
-    // that; false when something is left after the limit.
+    // Counts the work of putting the screen back, so that a program can wait for it before it ends. `waitUntilPutBack`
+    // returns false if some is left after the limit.
     Subscription beginPuttingBack() const { return m_work.begin(); }
     Task<bool> waitUntilPutBack(Duration limit) const { return m_work.waitUntilIdle(m_clock, limit); }
 
-    // Which window of the app (Window::id) the request looked at last; nothing where it has no other.
+    // The app's window (Window::id) that the request looked at last; nothing if the app has no other.
     std::optional<quint64> lookedWindow(const App& app, const RequestScope& scope) const;
-    // No other window of the app lies above that.
+    // Whether no other window of the app lies above that one.
     bool showsLooked(const App& app, const RequestScope& scope) const;
 
     // Whether keys and clicks may go to whatever is in front.
     bool canPostGlobalInput() const;
 
 private:
-    // Where the person is: an app, and which of its windows.
     struct Place {
         std::optional<App> app;
         std::optional<quint64> window;
     };
     struct Held {
-        // Until then keys and clicks may go to whatever is in front.
+        // While this lives, keys and clicks may go to whatever is in front.
         std::shared_ptr<Subscription> depth;
-        // What the person types meanwhile is for the app that they see before and after.
+        // Keeps what the person types for the app that they see before and after.
         std::shared_ptr<Subscription> keys;
         std::optional<App> previous;
-        // From there they may go on to another one while the work brings up its own windows.
+        // The person may go on from there while the work opens its own windows.
         std::shared_ptr<Place> persons = std::make_shared<Place>();
         Subscription watching;
         Subscription spared;
-        // The other windows that the borrowed app had before: the person may go there.
+        // The borrowed app's other windows from before. The person may go there.
         std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     std::optional<quint64> topWindow(const App& app) const;
-    // With this one of its windows above its others, where one is given.
+    // Whether the app is in front, with the given window, if any, above its others.
     bool isInFront(const App& app, std::optional<quint64> window) const;
     std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
     Subscription sparePersons(const App& borrowed, const std::set<quint64>& others) const;

@@ -42,7 +42,7 @@ struct Wording {
 };
 using Kind = Wording::Kind;
 
-// "clear history/chat" is two.
+// "clear history/chat" gives two wordings.
 std::vector<QString> wordingsOf(const QString& entry) {
     std::vector<QString> all{QString()};
     for (const auto& choices : entry.simplified().split(' ')) {
@@ -55,7 +55,7 @@ std::vector<QString> wordingsOf(const QString& entry) {
     return all;
 }
 
-// By the first word, the longest first.
+// The wordings by their first word, the longest first.
 const QHash<QString, std::vector<Wording>>& wordings() {
     static const auto table = [] {
         QHash<QString, std::vector<Wording>> table;
@@ -95,11 +95,11 @@ bool isOneOf(const QString& list, const Word& word) {
     return std::ranges::any_of(words, [&](const Word& one) { return word.means(one); });
 }
 
-// The wording with which the words begin.
+// The longest wording that the words begin with.
 const Wording* longest(Words words, bool isFirst, bool isPlain) {
     auto begins = [&](const Wording& one) {
-        // "Đăng ngay" is no date. Where something is done a forgotten accent does not matter, but in a single word: "ban" is
-        // English too.
+        // A deed may lack its accents, but not as a single verb: "ban" is English too. Other wordings may lack them only if
+        // the whole label does: "Đăng ngay" is not "đăng ngày", a date.
         bool isCertain = !one.isVerbOnly || one.words.size() > 1 || one.words.front().accents.isEmpty();
         bool mayLackAccents = one.kind == Kind::deed ? isCertain : isPlain;
         auto same = [&](const Word& word, const Word& wanted) {
@@ -120,15 +120,15 @@ const Wording* longest(Words words, bool isFirst, bool isPlain) {
 struct Label {
     struct Deed {
         const Wording* wording;
-        // The first thing that the label, or a part of it after an "and", says: "Yes, delete". The label begins with it.
+        // `isFirst`: said first, in the label or after an "and": "Yes, delete". `begins`: the label begins with it.
         bool isFirst, begins;
     };
     std::vector<Deed> deeds;
-    // Something else than deeds; that it only shows something, or leaves all as it is.
+    // `saysMore`: the label also has other words. `shows`: it only shows something, or leaves all as it is.
     bool saysMore = false, shows = false;
 
     explicit Label(const QString& written) {
-        // "Borders (Shift to overwrite)": the press alone does not do that.
+        // "Borders (Shift to overwrite)": a plain press overwrites nothing.
         static const QRegularExpression hint(R"(\((?:shift|ctrl|control|alt|cmd|meta|super|strg)\b[^)]*\))",
                                              options);
         // A sign can part a label as "and" does.
@@ -159,8 +159,7 @@ struct Label {
         }
     }
 
-    // Those that count. The longer a kind of control's labels are in other apps, the less a single word in them says: a row of a
-    // mailbox quotes whole sentences.
+    // The deeds that count. Single words say less where labels tend to be long: a row of a mailbox quotes whole sentences.
     std::vector<const Wording*> deedsOf(Role role, bool isShort) const {
         static const std::set<Role> entries{Role::row, Role::cell}, ticks{Role::checkBox, Role::radioButton},
             texts{Role::group, Role::heading, Role::image, Role::link, Role::staticText};
@@ -169,7 +168,7 @@ struct Label {
         for (const auto& [one, isFirst, begins] : deeds) {
             bool counts = true;
             if (entries.contains(role)) counts = isWhole ? one->effect != Effect::call : isFirst && isShort;
-            // Most only state something: "I confirm that…", "Send me a copy". One that shares begins with that.
+            // Most tick boxes only state something: "I confirm that…", "Send me a copy". But "Share my screen" acts.
             if (ticks.contains(role))
                 counts = isWhole || (begins && one->effect == Effect::post && one->text != "allow");
             if (texts.contains(role)) counts = isFirst;
@@ -185,7 +184,7 @@ bool isPrice(const QString& label) {
     static const Phrases bounds{"under", "over", "from", "up to", "dưới", "trên", "từ", "đến"};
     static const QRegularExpression word(R"((?<!\p{L})\p{L}+)"), deed(R"(\bfor[^\p{L}]*$)", options);
     auto rest = Surroundings::withoutMoney(label);
-    // A Vietnamese verb often has two.
+    // A Vietnamese verb often has two words.
     int most = isPlain(Phrases::wordsOf(rest)) ? 1 : 2;
     return rest != label && (rest.contains(deed) || (rest.count(word) <= most && !bounds.isIn(label)));
 }
@@ -195,21 +194,21 @@ bool isPrice(const QString& label) {
 struct Press {
     QString label;
     Role role;
-    // Absent for a name alone.
+    // Absent if only a label is judged.
     const Element* control = nullptr;
     const ScreenSnapshot* look = nullptr;
     std::optional<Surroundings> place{};
     std::vector<const Wording*> deeds{};
-    // Which of them counted.
+    // The wording that decided.
     QString wording{};
 
     bool isControl() const { return control && Surroundings::isControl(*control); }
-    // In the menus and among the tools of an app: it works on a document, and no page hears of it.
+    // Whether it is in an app's menus or toolbars: there it works on a document, and sends nothing to a page.
     bool isTool() const {
         return control && !look->hasWebContent()
                && (role == Role::menuItem
                    || look->hasAncestor(control->index, Role::toolbar)
-                   // One that is only a picture goes by its explanation.
+                   // An icon's label is its tooltip, which is long.
                    || Text::isLongerThan(label, 60));
     }
     bool isWholly(const Phrases& phrases) const {
@@ -250,7 +249,7 @@ Effect saysIt(Press& press) {
     return firstSaid(press, {Effect::call, Effect::send, Effect::pay, Effect::remove});
 }
 
-// And not into a text of the person's.
+// Pasting into a text of the person's own is harmless.
 Effect pastesElsewhere(Press& press) {
     auto words = Text::words(press.label);
     if (!press.isControl() || words.empty() || !PressWords::pasting.firstInLabel(words.front())) return {};
@@ -263,8 +262,8 @@ Effect pastesElsewhere(Press& press) {
 
 enum class Answer { yes, no, other };
 
-// Money, something that would be lost, or others who would get or see it. "If you don't save, your changes are lost" is a matter
-// for "No", and none for "Yes".
+// What a text puts at stake: money, a loss, or others who would get or see something. "If you don't save, your changes are
+// lost" counts for "No", but not for "Yes".
 Effect atStake(const QString& text, Answer answer) {
     auto anyOf = [](const QString& words) { return QRegularExpression("\\b(?:" + words + ")\\b", options); };
     static const QRegularExpression ends(R"((?<=[.!?…])\s+|\s·\s|\n)"),
@@ -276,7 +275,7 @@ Effect atStake(const QString& text, Answer answer) {
         bool isOfAnswer = answer == Answer::other || (answer == Answer::no) == sentence.contains(otherwise);
         bool isOver = sentence.contains(past) && !sentence.contains(ahead) && !sentence.contains('?');
         if (!isOfAnswer || isOver) continue;
-        // Money first: "Pay" and "Remove" are asked in their own words.
+        // Money comes first, because the person is asked about payments in other words than about deletions.
         if (Surroundings::namesMoney(sentence) || sentence.contains(money)) return Effect::pay;
         if (found != Effect::nothing) continue;
         found = sentence.contains(losses)   ? Effect::remove
@@ -286,16 +285,16 @@ Effect atStake(const QString& text, Answer answer) {
     return found;
 }
 
-// "💳", "➤": nobody can know what it does. But for those that show, open or play something in every app.
+// Nobody can know what "💳" or "➤" does. Some pictures are left out: they show, open or play something in every app.
 bool isPictureOnly(const QString& label) {
     static const QRegularExpression picture("[\\x{27a0}-\\x{27be}\\x{1f300}-\\x{1faff}]"),
         usual("[🔍🔎🏠🔊🔇🔉🔈🔄🔁🔀🌐🌙🌞📍🗺📅🕐😀-🙏]");
     return !ScreenSnapshot::says(label) && label.contains(picture) && !label.contains(usual);
 }
 
-// Apps that ask before doing something leave a way out. So a button beside "Cancel" or "Not now" decides, in whatever words,
-// unless it says that it shows something or leaves all as it is. Without a way out the texts must speak of money, of a loss or of
-// others.
+// Apps that ask before doing something offer a way out. So a button beside "Cancel" or "Not now" decides, whatever its
+// words, unless it says that it shows something or leaves all as it is. Without a way out, the texts must speak of money, a
+// loss or others.
 Effect answers(Press& press) {
     static const std::set<Role> deciding{Role::button, Role::menuButton, Role::image};
     static const QRegularExpression no("^\\s*(?:no|not|don[’']?t|do not|không|đừng)(?!\\w)", options);
@@ -320,21 +319,21 @@ Effect answers(Press& press) {
     bool isHarmless = PressWords::leaveAsItIs(label)
                       || (answersApp ? PressWords::showing.isIn(label) : PressWords::onlyShow(label));
     auto says = label.contains(no) ? Answer::no : agrees ? Answer::yes : Answer::other;
-    // The colours of a shirt, the tools of an editor, what stands beside "Pay": none of them decides.
+    // The colours of a shirt, the tools of an editor and the buttons beside "Pay" decide nothing.
     auto isNamed = [](const Element* one) { return judge(one->label(), one->role).acts(); };
     if ((isHarmless && says != Answer::no)
         || (says == Answer::other && (row.size() >= many || std::ranges::any_of(row, isNamed))))
         return {};
 
     auto text = (place.isQuestion() ? look.windowTitle + ". " : QString()) + place.question();
-    // A page may say what it costs far above.
+    // A page may show the price far above.
     if (agrees && !text.isEmpty()) text += " · " + Text::joined(place.totals(), " · ");
     auto stake = atStake(text, says);
     if (stake == Effect::pay) return stake;
     if (stake != Effect::nothing
         && (says != Answer::other || hasWayOut || place.dialog || text.contains('?')))
         return stake == Effect::remove ? stake : Effect::pay;
-    // Every site asks for these, and they are gone with a click.
+    // Every site asks about cookies, and a click settles it.
     bool isAboutCookies = text.contains("cookie", Qt::CaseInsensitive);
     bool isQuestion = answersApp || (hasWayOut && place.page && !agrees && !asksForWords && !isAboutCookies);
     return isQuestion && says != Answer::no && !text.isEmpty() ? Effect::pay : Effect::nothing;
@@ -350,11 +349,11 @@ Effect handsIn(Press& press) {
     return isForm ? Effect::post : Effect::nothing;
 }
 
-// The first that holds counts: "Confirm" below a total is about the money, and in a question about what is lost.
+// The first rule that applies counts: "Confirm" is about money below a total, and about a loss in a question.
 constexpr Effect (*rules[])(Press&) = {showsPassword, letsOthersIn, saysIt, pastesElsewhere,
                                        answers,       publishes,    handsIn};
 
-// By effect; "%" is the wording that told it.
+// By effect; "%" stands for the wording that decided.
 constexpr const char* reasons[] = {"",
                                    "starts a call (%)",
                                    "sends (%)",
@@ -366,15 +365,14 @@ constexpr const char* reasons[] = {"",
                                    "shows a password"};
 
 Verdict judged(Press press) {
-    // A click into a field only places the cursor, and one on a tab only shows what is there. "Allow:" names what stands beside
-    // its tick, and "Order.html" is a file.
+    // A click into a field or on a tab does nothing else. "Allow:" names what stands beside its tick, "Order.html" a file.
     static const QRegularExpression file("\\.[a-z]\\w{1,4}$", options);
     bool isFile =
         press.control && !press.isControl() && !press.look->hasWebContent() && press.label.contains(file);
     bool isName = isFile || (press.role == Role::checkBox && press.label.endsWith(':'));
     if (!takesText(press.role) && press.role != Role::tab && !isName)
         press.deeds = Label(press.label).deedsOf(press.role, Text::words(press.label).size() <= 4);
-    // "Checkout branch", "Đặt màu nền"; a list called "Order"
+    // "Checkout branch", "Đặt màu nền" and a list called "Order" cost nothing.
     if (press.isTool() || press.role == Role::popUpButton) {
         std::erase_if(press.deeds, [](const Wording* one) {
             return one->effect == Effect::pay && (one->isVerbOnly || one->isAlsoNoun);
@@ -392,7 +390,7 @@ Verdict judged(Press press) {
     return {};
 }
 
-// Firefox shows the words beside a tick box as a text of their own, and a click on them ticks it.
+// In Firefox, the text beside a tick box is an element of its own, and a click on it ticks the box.
 Role roleOf(const Element& control, const ScreenSnapshot& look) {
     if (!ElementRoles::text.contains(control.role)) return control.role;
     for (const auto& one : look.subtree(control.parent.value_or(control.index))) {
@@ -417,7 +415,7 @@ bool PressWords::leaveAsItIs(const QString& label) {
 }
 
 bool PressWords::onlyShow(const QString& label) {
-    // An arrow or a tick answers; a heart, a plus and the number of a page do not.
+    // An arrow or a tick mark may answer a question. A heart, a plus or a page number does not.
     static const QRegularExpression letter("\\p{L}"),
         arrow("[\\x{2190}-\\x{21ff}\\x{2713}\\x{2714}\\x{2705}"
               "\\x{2794}-\\x{27be}\\x{2b00}-\\x{2bff}\\x{1f44d}]");
@@ -433,7 +431,7 @@ bool PressWords::onlyShow(const QString& label) {
 
 // ---- Keys
 
-// Return in it hands in what stands there, whatever else it presses: why.
+// Why Return in the field would send its text; empty if it would not.
 static QString sendingFrom(const Element& field, const ScreenSnapshot& look, bool wasWritten) {
     auto isSearch = [](const Element& one) { return PressWords::search.isIn(one.label()); };
     auto isButton = [](const Element& one) { return one.role == Role::button; };
@@ -441,7 +439,7 @@ static QString sendingFrom(const Element& field, const ScreenSnapshot& look, boo
     bool isTool =
         look.hasAncestor(field.index, Role::toolbar) && !look.hasAncestor(field.index, Role::webArea);
     for (const auto* around : look.ancestors(field.index)) {
-        // The one field of a form whose buttons all search.
+        // The only field of a form whose buttons all search.
         auto inside = look.subtree(around->index);
         searches |=
             around->subrole == Subrole::form && std::ranges::any_of(inside, isButton)
@@ -481,11 +479,11 @@ Verdict judgeKey(const QString& key, const Element* focused, const ScreenSnapsho
     if (!isSpace && !pressed.endsWith("return") && !pressed.endsWith("enter")) return {};
     QString name = isSpace ? "Space" : "Return";
     if (!focused) return {Effect::send, name + " with nothing readable in focus could send"};
-    // Mail programs send by it from any button or list in the window.
+    // In mail programs, Ctrl+Return sends from any button or list of the window.
     if (pressed.contains('+')) return {Effect::send, key + " sends or submits"};
     std::vector<const Element*> controls;
     if (!isSpace) controls = defaultsFor(*focused, look);
-    // A sheet that has the keyboard gives it to one of its cells.
+    // A spreadsheet with the keyboard passes the key to one of its cells.
     bool isSheet = focused->role == Role::table && !look.hasWebContent();
     if (takesText(focused->role)) {
         auto reason = isSpace ? QString() : sendingFrom(*focused, look, wasWritten);
