@@ -108,9 +108,15 @@ static QString asFile(const QString& text, const ScreenSnapshot& look, const Pat
 // The warning for a text that cannot be taken back: a page reads it at once, and an app may store it.
 static QString warning(const Element& field, const ScreenSnapshot& look, const QString& text,
                        const RequestScope& scope) {
+    auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
+    // A page needs its fields for an answer. An app keeps what is written there.
+    bool isKept = !look.hasAncestor(field.index, Role::webArea) && field.role != Role::searchField
+                  && !PressWords::search.isIn(field.label()) && !AddressBar::is(field, look);
+    if (isKept && scope->part<Understanding>().onlyAsks())
+        all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
-        all.push_back(L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
+        all.push_back(L10n::format(L10n::Key::replacesText, language,
                                    {qint64(Text::length(lost)), ScreenSnapshot::clip(lost, 200)}));
     }
     std::erase(all, QString());

@@ -4,6 +4,7 @@
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
 #include "foundation/L10n.h"
+#include "request/RequestWords.h"
 #include "request/Understanding.h"
 #include "tools/EarlierRuns.h"
 
@@ -57,23 +58,6 @@ const std::vector<Claim>& claims() {
     return all;
 }
 
-QString withoutPoliteness(const QString& task) {
-    static const auto polite = pattern("^(?:(?:(?:can|could|will|would) you|please|hãy|giúp mình) )+");
-    return Text::lower(task).remove(polite);
-}
-
-bool isQuestion(const QString& task) {
-    static const auto first =
-        pattern("^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:what|who|which|when|where|why|how|is|are|am|was|were"
-                "|do|does|did|has|have|should|any)");
-    // Keep the accents: "mấy" asks, "máy" does not.
-    static const auto asks =
-        pattern("gì(?! hết| cả)|nào|ai|đâu|mấy giờ|tại sao|làm sao|bao nhiêu|bao giờ|bao lâu"
-                "|(?<!được )không$|chưa(?: vậy)?$");
-    auto said = Text::lower(task), plain = withoutPoliteness(task);
-    return plain.contains(first) || plain.contains(asks) || (said.endsWith('?') && said == plain);
-}
-
 // Whether words alone fulfil the task: a question, or an order to say, write or find something.
 bool wantsWords(const QString& task) {
     static const auto first = pattern(
@@ -85,7 +69,7 @@ bool wantsWords(const QString& task) {
     // "Write to Lan and send it" needs more than words.
     static const auto more = pattern("(?:and|then) \\w+ (?:it|them)|rồi (?:gửi|lưu)");
     if (Text::lower(task).contains(more)) return false;
-    return isQuestion(task) || withoutPoliteness(task).contains(first);
+    return RequestWords::isQuestion(task) || RequestWords::withoutPoliteness(task).contains(first);
 }
 
 constexpr auto denials = "\\w+n't|not|never|cannot|unable|no|nothing|none|failed|tried|refused|reach|you'll "
@@ -193,10 +177,7 @@ std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const
     const auto& read = scope->part<Understanding>();
     // Any of several steps may need it.
     if (read.steps.size() > 1) return {};
-    // "Could you mute it?" asks for a deed.
-    static const auto polite = pattern("(?:can|could|will|would) you|được (?:không|chứ)|giúp|giùm|hộ");
-    if (isQuestion(read.task) && !Text::lower(read.task).contains(polite))
-        return "they ask something, and this changes something";
+    if (read.onlyAsks()) return "they ask something, and this changes something";
     if (tool.proves.contains(Deed::memory)) return {};
     static const auto on = pattern("(?:turn|switch) on|on(?: again)?$|bật"), off = pattern("off|tắt");
     auto task = Text::lower(read.task);

@@ -105,4 +105,25 @@ bool asksToSend(const QString& words) {
     return phrases.isIn(words) || beginsWithSending(words);
 }
 
+static QRegularExpression wholeWords(const QString& words) {
+    return QRegularExpression("\\b(?:" + words + ")\\b", QRegularExpression::UseUnicodePropertiesOption);
+}
+
+QString withoutPoliteness(const QString& task) {
+    static const auto polite = wholeWords("^(?:(?:(?:can|could|will|would) you|please|hãy|giúp mình) )+");
+    return Text::lower(task).remove(polite);
+}
+
+bool isQuestion(const QString& task) {
+    static const auto first = wholeWords(
+        "^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:what|who|which|when|where|why|how|is|are|am|was|were"
+        "|do|does|did|has|have|should|any)");
+    // Keep the accents: "mấy" asks, "máy" does not.
+    static const auto asks =
+        wholeWords("gì(?! hết| cả)|nào|ai|đâu|mấy giờ|tại sao|làm sao|bao nhiêu|bao giờ|bao lâu"
+                   "|(?<!được )không$|chưa(?: vậy)?$");
+    auto said = Text::lower(task), plain = withoutPoliteness(task);
+    return plain.contains(first) || plain.contains(asks) || (said.endsWith('?') && said == plain);
+}
+
 } // namespace orvane::RequestWords

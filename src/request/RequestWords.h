@@ -28,4 +28,8 @@ bool asksToAdd(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
 
+// These read a task as the understanding words it. "Could you mute it?" is an order, and becomes "mute it?".
+bool isQuestion(const QString& task);
+QString withoutPoliteness(const QString& task);
+
 } // namespace orvane::RequestWords

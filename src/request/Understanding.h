@@ -62,6 +62,8 @@ struct Understanding {
     std::vector<Material> material;
 
     bool wants(Need need) const { return needs && needs->contains(need); }
+    // A question, for which nothing has to change.
+    bool onlyAsks() const;
     std::vector<FileUse> attach() const {
         auto attached = files;
         std::erase_if(attached, [](const FileUse& file) { return !file.attach; });

@@ -257,6 +257,23 @@ TEST_F(FillToolTest, ReturnGoesToTheFieldThatWasJustWritten) {
     EXPECT_EQ(chosen, "D2:D16");
 }
 
+// "What is in my notes?" needs no word in them.
+TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
+    const SimulatedElement notes{.role = Role::textArea, .title = "Notes", .value = "tea"};
+    auto asks = [&](const QString& task, const SimulatedElement& element) {
+        app.window().elements = {element};
+        scope->part<Understanding>() = {.task = task, .wasRead = true};
+        approved = {};
+        EXPECT_TRUE(fill("Notes", "milk").succeeded());
+        return approved.text("warning").contains("You asked something");
+    };
+    EXPECT_TRUE(asks("what is in my notes?", notes));
+    EXPECT_FALSE(asks("write milk into my notes", notes));
+    EXPECT_FALSE(asks("could you write milk into my notes?", notes));
+    EXPECT_FALSE(asks("where is the tea?", {.role = Role::searchField, .title = "Notes"}));
+    EXPECT_FALSE(asks("when is the next train?", {.role = Role::webArea, .children = {notes}}));
+}
+
 // A click would set a slider to wherever it lands.
 TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     app.window().elements = {{.role = Role::slider, .title = "Volume", .value = "20"},
