@@ -1,7 +1,6 @@
 #include "request/RequestWords.h"
 
 #include "base/Phrases.h"
-#include "base/Text.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,6 @@
 #include "safety/SendBook.h"
 
 #include "base/Phrases.h"
-#include "base/Text.h"
 
 namespace orvane {
 
