@@ -33,13 +33,14 @@ public:
     bool isIn(const QString& text) const;
     // Whether the text is one of the phrases and nothing else, compared in the same way.
     bool contains(const QString& text) const;
-    // The same, whatever signs stand around the words: "Undo!".
+    // The same, but punctuation does not count: "Undo!".
     bool containsWordsOf(const QString& text) const;
 
-    // For these, accents that the text writes must be the phrase's own.
+    // Like `isIn`, but accents count: a word that has some must have those of the phrase. The next two compare so too.
     bool isWrittenIn(const QString& text) const;
+    // Whether the text begins with a phrase.
     bool begins(const QString& text) const { return lengthAt(wordsOf(text)) > 0; }
-    // How many of the words, from the first on, are the longest phrase that stands there. None: 0.
+    // The number of words in the longest phrase with which these words begin; 0 without one.
     size_t lengthAt(std::span<const Word> words) const;
 
 private:

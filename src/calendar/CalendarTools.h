@@ -31,7 +31,7 @@ LocalTime::When chosenTime(const QString& text, const QDateTime& now, const Requ
 std::vector<Tool> reminderTools(Services services);
 std::vector<Tool> eventTools(Services services);
 
-// What reminders and events have in common.
+// The fields that reminders and events share.
 struct Entry {
     QString id, title;
     std::optional<QDateTime> time;
@@ -40,8 +40,8 @@ struct Entry {
     Entry(const EventRecord& event) : id(event.id), title(event.title), time(event.start) {}
 };
 
-// For the model: "08:00, Friday 23 October 2026", `"Call Lan" [id: 7F-1]`, a note cut short, and the first five with their
-// times, for only these tell two calls to Lan apart.
+// For the model: "08:00, Friday 23 October 2026"; `"Call Lan" [id: 7F-1]`; a note, shortened; and the first five entries with
+// their times, because two may have the same title.
 QString spoken(const QDateTime& moment, const Services& services);
 QString spokenTime(const Entry& entry, const Services& services);
 QString named(const Entry& entry);
@@ -53,7 +53,7 @@ QString listed(const auto& records, const Services& services) {
 // For the person: "Complete: Call Lan (08:00, Friday 23 October 2026)".
 QString summary(L10n::Key action, const Entry& entry, const Services& services);
 
-// The two ends of a list, from the arguments "from" and "to". Throws an Error where they are no dates.
+// The two ends of a list, from the arguments "from" and "to". Throws an Error if one is no date.
 struct Span {
     std::optional<QDateTime> from, to;
 };

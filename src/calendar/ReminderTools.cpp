@@ -101,7 +101,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
 
 // ---- Completing and deleting
 
-// Those that the call means; throws an Error with what to tell the model.
+// The reminders that the call means. Throws an Error with a text for the model if there are none.
 Task<Reminders> meant(Services services, JsonObject arguments, bool includeCompleted, QString purpose) {
     Wanted wanted{arguments.text("id"), arguments.text("title")};
     auto matches = co_await services.writer.findReminders(wanted, includeCompleted);

@@ -56,7 +56,7 @@ const Phrases running("run, rerun, do, start, begin, chạy, làm, bắt đầu,
     routineWords("my, the, our, routine, quy trình"),
     closings("routine, please, now, again, for me, đi, nhé, nha");
 
-// The rest, without the phrases that stand at the beginning.
+// The words after all phrases at the beginning.
 Words behind(const Phrases& phrases, Words words) {
     while (auto length = phrases.lengthAt(words)) words = words.subspan(length);
     return words;
