@@ -90,14 +90,13 @@ static std::optional<QString> refusal(const Element& element, int number, const 
 static QString textAtStake(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"},
         runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"};
-    auto words = Text::words(element.label());
-    if (!ElementRoles::acts(element.role) || words.empty()) return {};
-    if (cuts.firstInLabel(words.front())) return PersonsText::selected(look, scope);
+    if (!ElementRoles::acts(element.role)) return {};
+    if (cuts.begins(element.label())) return PersonsText::selected(look, scope);
     QString written;
     for (const auto& typed : scope->part<ScreenTask>().typed) {
         if (look.index(typed.field)) written += typed.text + "\n";
     }
-    return runs.firstInLabel(element.label()) ? written.trimmed() : QString();
+    return runs.isWrittenIn(element.label()) ? written.trimmed() : QString();
 }
 
 // ---- What a click changed
@@ -544,7 +543,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     // Opening the menu to reach "Cut" leaves everything selected.
     static const Phrases selecting{"select all", "chọn tất cả"};
     auto& task = scope->part<ScreenTask>();
-    if (selecting.firstInLabel(target.label()))
+    if (selecting.isWrittenIn(target.label()))
         task.hasSelectedAll = true;
     else if (target.role != Role::menuItem && target.role != Role::menuButton)
         task.hasSelectedAll = false;

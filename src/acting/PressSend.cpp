@@ -306,8 +306,7 @@ ToolResult Sending::confirmed(const QString& sign) {
     static const Phrases undoWords{"undo", "hoàn tác"};
     if (!m_after) return ToolResult::with(Outcome::sent, "SENT" + to);
     for (const auto& one : m_after->elements) {
-        bool isUndo = ElementRoles::actionable.contains(one.role)
-                      && undoWords.contains(Text::joined(Text::words(one.label()), " "));
+        bool isUndo = ElementRoles::actionable.contains(one.role) && undoWords.containsWordsOf(one.label());
         if (!isUndo) continue;
         m_services.sends.offerUndo([node = one.node] { return node.press({}); }, 8s);
         return ToolResult::with(

@@ -32,34 +32,45 @@ std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
 }
 
 Phrases::Phrases(std::initializer_list<QString> phrases) {
-    for (const auto& phrase : phrases) m_phrases.push_back({phrase, Text::fold(phrase), wordsOf(phrase)});
+    for (const auto& phrase : phrases) m_phrases.push_back({Text::fold(phrase), wordsOf(phrase)});
 }
 
-template <class Words, class Same>
-std::optional<QString> Phrases::first(const Words& words, Same same) const {
-    for (const auto& phrase : m_phrases) {
-        auto& wanted = phrase.words;
-        if (!wanted.empty()
-            && std::search(words.begin(), words.end(), wanted.begin(), wanted.end(), same) != words.end()) {
-            return phrase.text;
-        }
-    }
-    return {};
+Phrases::Phrases(const QString& list) {
+    for (const auto& phrase : list.split(',')) m_phrases.push_back({Text::fold(phrase), wordsOf(phrase)});
 }
 
-std::optional<QString> Phrases::firstIn(const QString& text) const {
-    return first(Text::words(Text::fold(text)),
-                 [](const QString& word, const Word& wanted) { return word == wanted.folded; });
-}
-
-std::optional<QString> Phrases::firstInLabel(const QString& label) const {
-    return first(wordsOf(label), [](const Word& word, const Word& wanted) { return word.means(wanted); });
+bool Phrases::isIn(const QString& text) const {
+    auto words = Text::words(Text::fold(text));
+    return std::ranges::any_of(m_phrases, [&](const Phrase& phrase) {
+        return !phrase.words.empty()
+               && !std::ranges::search(words, phrase.words, {}, {}, &Word::folded).empty();
+    });
 }
 
 bool Phrases::contains(const QString& text) const {
-    auto folded = Text::fold(text);
-    return std::any_of(m_phrases.begin(), m_phrases.end(),
-                       [&](const Phrase& phrase) { return phrase.folded == folded; });
+    return std::ranges::count(m_phrases, Text::fold(text), &Phrase::folded) > 0;
+}
+
+bool Phrases::containsWordsOf(const QString& text) const {
+    return contains(Text::joined(Text::words(text), " "));
+}
+
+bool Phrases::isWrittenIn(const QString& text) const {
+    auto all = wordsOf(text);
+    for (std::span<const Word> words = all; !words.empty(); words = words.subspan(1)) {
+        if (lengthAt(words) > 0) return true;
+    }
+    return false;
+}
+
+size_t Phrases::lengthAt(std::span<const Word> words) const {
+    size_t longest = 0;
+    for (const auto& [folded, phrase] : m_phrases) {
+        auto size = phrase.size();
+        bool isLonger = size > longest && size <= words.size();
+        if (isLonger && std::ranges::equal(words.first(size), phrase, &Word::means)) longest = size;
+    }
+    return longest;
 }
 
 } // namespace orvane

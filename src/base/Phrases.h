@@ -7,26 +7,13 @@
 #include <QString>
 
 #include <initializer_list>
-#include <optional>
+#include <span>
 #include <vector>
 
 namespace orvane {
 
 class Phrases {
 public:
-    Phrases(std::initializer_list<QString> phrases);
-
-    // The first phrase of the list, as it is written there, whose words stand next to each other in the text.
-    // Neither case nor accents count.
-    std::optional<QString> firstIn(const QString& text) const;
-    bool isIn(const QString& text) const { return firstIn(text).has_value(); }
-
-    // The same for a short label: where it writes accents, they must be the phrase's own.
-    std::optional<QString> firstInLabel(const QString& label) const;
-
-    // Whether the text is one of the phrases and nothing else.
-    bool contains(const QString& text) const;
-
     // A word with its accents. "Gói" (a parcel) does not mean "gọi" (to call), while "goi" may.
     struct Word {
         QString folded;
@@ -38,13 +25,26 @@ public:
     };
     static std::vector<Word> wordsOf(const QString& text);
 
-private:
-    // `same` compares a word of the text with one of a phrase.
-    template <class Words, class Same>
-    std::optional<QString> first(const Words& words, Same same) const;
+    Phrases(std::initializer_list<QString> phrases);
+    // A long list, written as one text: "open, close, take a".
+    explicit Phrases(const QString& list);
 
+    // Whether the words of a phrase stand next to each other in the text. Neither case nor accents count.
+    bool isIn(const QString& text) const;
+    // Whether the text is one of the phrases and nothing else, compared in the same way.
+    bool contains(const QString& text) const;
+    // The same, but punctuation does not count: "Undo!".
+    bool containsWordsOf(const QString& text) const;
+
+    // Like `isIn`, but accents count: a word that has some must have those of the phrase. The next two compare so too.
+    bool isWrittenIn(const QString& text) const;
+    // Whether the text begins with a phrase.
+    bool begins(const QString& text) const { return lengthAt(wordsOf(text)) > 0; }
+    // The number of words in the longest phrase with which these words begin; 0 without one.
+    size_t lengthAt(std::span<const Word> words) const;
+
+private:
     struct Phrase {
-        QString text;
         QString folded;
         std::vector<Word> words;
     };

@@ -16,6 +16,7 @@ using Alarm = AlarmClock::Alarm;
 using Alarms = std::vector<Alarm>;
 using Reminders = std::vector<ReminderRecord>;
 using CalendarTools::spoken;
+using CalendarTools::with;
 
 struct Services : CalendarTools::Services {
     AlarmClock& alarms;
@@ -366,15 +367,9 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                 [](const RequestScope& scope) {
                     return scope->context.isTainted() ? SecurityTier::sensitive : SecurityTier::safe;
                 },
-            .prepare =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return prepareSetting(services, std::move(arguments), std::move(scope));
-                },
+            .prepare = with(services, prepareSetting),
             .preparedKeys = {"summary"},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return set(services, std::move(arguments), std::move(scope));
-                },
+            .run = with(services, set),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"set_alarm", "báo thức", "hẹn giờ", "alarm", "timer"},
                        .proves = {Deed::alarm},
@@ -401,11 +396,9 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                                 "true to remove only 1 matching alarm/duplicate while keeping the rest"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [services](JsonObject arguments,
-                                  RequestScope) { return prepareCancelling(services, std::move(arguments)); },
+            .prepare = with(services, prepareCancelling),
             .preparedKeys = {"summary", "resolved_alarms", "resolved_reminders"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return cancel(services, std::move(arguments)); },
+            .run = with(services, cancel),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
                                     "cancel alarm"},

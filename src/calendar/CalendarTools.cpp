@@ -3,6 +3,8 @@
 #include "base/Text.h"
 #include "foundation/LocalTime.h"
 
+#include <ranges>
+
 namespace orvane::CalendarTools {
 
 std::vector<Tool> all(Services services) {
@@ -45,6 +47,26 @@ QString spoken(const QDateTime& moment, const Services& services) {
     return LocalTime::spoken(moment, services.clock.localNow(), AppLanguage::en);
 }
 
+QString spokenTime(const Entry& entry, const Services& services) {
+    return entry.time ? spoken(*entry.time, services) : "No due date";
+}
+
+QString named(const Entry& entry) { return "\"" + entry.title + "\" [id: " + entry.id + "]"; }
+
+QString listed(const std::vector<Entry>& entries, const Services& services) {
+    std::vector<QString> lines;
+    for (const auto& one : entries | std::views::take(5))
+        lines.push_back("[" + one.id + "] " + one.title + " (" + spokenTime(one, services) + ")");
+    return Text::joined(lines, "; ");
+}
+
+QString summary(L10n::Key action, const Entry& entry, const Services& services) {
+    auto language = services.language.language();
+    auto time = entry.time ? LocalTime::spoken(*entry.time, services.clock.localNow(), language)
+                           : L10n::text(L10n::Key::reminderNoDate, language);
+    return L10n::text(action, language) + ": " + entry.title + " (" + time + ")";
+}
+
 QString noteLine(const std::optional<QString>& notes) {
     auto text = notes.value_or("").trimmed();
     return text.isEmpty() ? text : " — note: " + Text::first(text, 120);
@@ -56,8 +78,8 @@ Span span(const JsonObject& arguments, const Clock& clock) {
     auto read = [&](const char* key, LocalTime::Boundary boundary) {
         auto text = arguments.text(key);
         auto moment = LocalTime::parseFlexibleBoundary(text, boundary, zone);
-        if (!text.isEmpty() && !moment && !span.problem)
-            span.problem = "\"" + text + "\" is not a valid date (use yyyy-MM-dd or yyyy-MM-dd HH:mm).";
+        if (!text.isEmpty() && !moment)
+            throw Error("\"" + text + "\" is not a valid date (use yyyy-MM-dd or yyyy-MM-dd HH:mm).");
         return moment;
     };
     span.from = read("from", LocalTime::Boundary::begin);

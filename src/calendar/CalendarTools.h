@@ -3,6 +3,7 @@
 
 #include "calendar/CalendarWriter.h"
 #include "calendar/SpokenTime.h"
+#include "foundation/L10n.h"
 #include "foundation/LanguageMode.h"
 #include "foundation/LocalTime.h"
 #include "tools/Tool.h"
@@ -30,16 +31,42 @@ LocalTime::When chosenTime(const QString& text, const QDateTime& now, const Requ
 std::vector<Tool> reminderTools(Services services);
 std::vector<Tool> eventTools(Services services);
 
-// What both write: "08:00, Friday 23 October 2026" for the model, and a note cut short.
-QString spoken(const QDateTime& moment, const Services& services);
-QString noteLine(const std::optional<QString>& notes);
+// The fields that reminders and events share.
+struct Entry {
+    QString id, title;
+    std::optional<QDateTime> time;
 
-// The two ends of a list, from the arguments "from" and "to".
+    Entry(const ReminderRecord& reminder) : id(reminder.id), title(reminder.title), time(reminder.due) {}
+    Entry(const EventRecord& event) : id(event.id), title(event.title), time(event.start) {}
+};
+
+// For the model: "08:00, Friday 23 October 2026"; `"Call Lan" [id: 7F-1]`; a note, shortened; and the first five entries with
+// their times, because two may have the same title.
+QString spoken(const QDateTime& moment, const Services& services);
+QString spokenTime(const Entry& entry, const Services& services);
+QString named(const Entry& entry);
+QString noteLine(const std::optional<QString>& notes);
+QString listed(const std::vector<Entry>& entries, const Services& services);
+QString listed(const auto& records, const Services& services) {
+    return listed(std::vector<Entry>(records.begin(), records.end()), services);
+}
+// For the person: "Complete: Call Lan (08:00, Friday 23 October 2026)".
+QString summary(L10n::Key action, const Entry& entry, const Services& services);
+
+// The two ends of a list, from the arguments "from" and "to". Throws an Error if one is no date.
 struct Span {
     std::optional<QDateTime> from, to;
-    // What is wrong with them.
-    std::optional<QString> problem;
 };
 Span span(const JsonObject& arguments, const Clock& clock);
+
+// A tool's `prepare` or `run`: the function gets the services, the arguments, and the scope if it takes one.
+auto with(const auto& services, auto function) {
+    return [=](JsonObject arguments, RequestScope scope) {
+        if constexpr (requires { function(services, arguments, scope); })
+            return function(services, std::move(arguments), std::move(scope));
+        else
+            return function(services, std::move(arguments));
+    };
+}
 
 } // namespace orvane::CalendarTools

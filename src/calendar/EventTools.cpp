@@ -13,15 +13,6 @@ namespace {
 using Events = std::vector<EventRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-QString listed(const Events& events, const Services& services) {
-    std::vector<QString> lines;
-    for (const auto& one : events) {
-        if (lines.size() < 5)
-            lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
-    }
-    return Text::joined(lines, "; ");
-}
-
 // ---- Adding and listing
 
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
@@ -68,8 +59,8 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
                   [&](const EventRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
     for (const auto& one : existing) {
         if (!LocalTime::isSameMinute(one.start, *start)) continue;
-        co_return ToolResult::ok("ALREADY EXISTS event \"" + one.title + "\" [id: " + one.id + "] on "
-                                 + spoken(one.start, services) + ". Kept without duplicating.");
+        co_return ToolResult::ok("ALREADY EXISTS event " + named(one) + " on " + spoken(one.start, services)
+                                 + ". Kept without duplicating.");
     }
     auto end = LocalTime::parse(arguments.text("end"), zone).value_or(*start);
     if (end <= *start) end = start->addSecs(3600);
@@ -103,25 +94,19 @@ QString flags(const EventRecord& event, const Events& all, const QDateTime& now)
 
 Task<ToolResult> list(Services services, JsonObject arguments) {
     auto now = services.clock.localNow();
-    auto [givenFrom, givenTo, problem] = span(arguments, services.clock);
-    if (problem) co_return ToolResult::failed(*problem);
+    auto [givenFrom, givenTo] = span(arguments, services.clock);
     auto from = givenFrom.value_or(LocalTime::at(now.date(), {0, 0}, now.timeZone()));
     auto to = givenTo ? std::min(*givenTo, from.addDays(90)) : from.addDays(7);
     if (to < from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
-    Events events;
     QString without;
-    try {
-        auto limit = arguments["limit"].intValue().value_or(30);
-        auto words = arguments.text("query").trimmed();
-        events = co_await services.writer.listEvents(from, to, words, limit);
-        // "Today" stands in no title, nor does a word of another language: that makes no day free.
-        if (events.empty() && !words.isEmpty()) {
-            events = co_await services.writer.listEvents(from, to, {}, limit);
-            without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
-                      + spoken(to, services) + ". All others of that time:\n";
-        }
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
+    auto limit = arguments["limit"].intValue().value_or(30);
+    auto words = arguments.text("query").trimmed();
+    auto events = co_await services.writer.listEvents(from, to, words, limit);
+    // "Today" stands in no title, nor does a word of another language: that makes no day free.
+    if (events.empty() && !words.isEmpty()) {
+        events = co_await services.writer.listEvents(from, to, {}, limit);
+        without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
+                  + spoken(to, services) + ". All others of that time:\n";
     }
     if (events.empty()) {
         co_return ToolResult::ok("No calendar events found between " + spoken(from, services) + " and "
@@ -190,29 +175,22 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
             "Provide at least one field to update (new_title, start, end, location, or notes).");
     }
     auto now = services.clock.localNow();
-    EventRecord event;
-    std::optional<QDateTime> start, end;
-    try {
-        event = co_await meant(services, arguments);
-        auto time = [&](const char* key) -> std::optional<QDateTime> {
-            if (arguments.text(key).trimmed().isEmpty()) return {};
-            // Whole days have no hour, and today has begun.
-            auto day = LocalTime::parse(arguments.text(key), now.timeZone());
-            if (event.isAllDay && day && day->date() >= now.date()) return day;
-            auto when = LocalTime::parse(arguments.text(key), now);
-            if (!when.moment) throw Error(when.problem);
-            return when.moment;
-        };
-        start = time("start");
-        end = time("end");
-        // "Until 5pm" leaves the beginning as it was.
-        bool isMoved = start && !(end && *start == event.start);
-        SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .earlier = event.start};
-        auto doubt = isMoved ? SpokenTime::doubt(*start, scope, now, purpose) : std::nullopt;
-        if (doubt) throw Error(*doubt);
-    } catch (const Error& error) {
-        co_return Tool::Preparation::refused(error.description);
-    }
+    auto event = co_await meant(services, arguments);
+    auto time = [&](const char* key) -> std::optional<QDateTime> {
+        if (arguments.text(key).trimmed().isEmpty()) return {};
+        // Whole days have no hour, and today has begun.
+        auto day = LocalTime::parse(arguments.text(key), now.timeZone());
+        if (event.isAllDay && day && day->date() >= now.date()) return day;
+        auto when = LocalTime::parse(arguments.text(key), now);
+        if (!when.moment) throw Error(when.problem);
+        return when.moment;
+    };
+    auto start = time("start"), end = time("end");
+    // "Until 5pm" leaves the beginning as it was.
+    bool isMoved = start && !(end && *start == event.start);
+    SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .earlier = event.start};
+    auto doubt = isMoved ? SpokenTime::doubt(*start, scope, now, purpose) : std::nullopt;
+    if (doubt) co_return Tool::Preparation::refused(*doubt);
     // What is moved stays as long as it was.
     if (start && event.isAllDay) {
         start = start->date().startOfDay(now.timeZone());
@@ -244,40 +222,23 @@ Task<ToolResult> update(Services services, JsonObject arguments) {
                                        .end = LocalTime::parse(arguments.text("resolved_end"), zone),
                                        .location = arguments["location"].stringValue(),
                                        .notes = arguments["notes"].stringValue()};
-    try {
-        auto event = co_await services.writer.updateEvent(arguments.text("resolved_id"), change);
-        co_return ToolResult::ok("UPDATED event \"" + event.title + "\" [id: " + event.id + "] on "
-                                 + spoken(event.start, services) + " until " + spoken(event.end, services)
-                                 + ".");
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
-    }
+    auto event = co_await services.writer.updateEvent(arguments.text("resolved_id"), change);
+    co_return ToolResult::ok("UPDATED event " + named(event) + " on " + spoken(event.start, services)
+                             + " until " + spoken(event.end, services) + ".");
 }
 
 Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
-    try {
-        auto event = co_await meant(services, arguments);
-        auto language = services.language.language();
-        arguments.set("resolved_id", event.id);
-        // Whoever regrets it tomorrow can have it back.
-        arguments.set("start", LocalTime::written(event.start, services.clock.localNow().timeZone()));
-        arguments.set("summary", L10n::text(L10n::Key::eventDelete, language) + ": " + event.title + " ("
-                                     + LocalTime::spoken(event.start, services.clock.localNow(), language)
-                                     + ")");
-        co_return Tool::Preparation::ready(arguments);
-    } catch (const Error& error) {
-        co_return Tool::Preparation::refused(error.description);
-    }
+    auto event = co_await meant(services, arguments);
+    arguments.set("resolved_id", event.id);
+    // Whoever regrets it tomorrow can have it back.
+    arguments.set("start", LocalTime::written(event.start, services.clock.localNow().timeZone()));
+    arguments.set("summary", summary(L10n::Key::eventDelete, event, services));
+    co_return Tool::Preparation::ready(arguments);
 }
 
 Task<ToolResult> remove(Services services, JsonObject arguments) {
-    try {
-        auto event = co_await services.writer.deleteEvent(arguments.text("resolved_id"));
-        co_return ToolResult::ok("DELETED event \"" + event.title + "\" [id: " + event.id + "] on "
-                                 + spoken(event.start, services) + ".");
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
-    }
+    auto event = co_await services.writer.deleteEvent(arguments.text("resolved_id"));
+    co_return ToolResult::ok("DELETED event " + named(event) + " on " + spoken(event.start, services) + ".");
 }
 
 QString trace(const ToolCall& call, const ToolResult&) {
@@ -305,13 +266,9 @@ std::vector<Tool> eventTools(Services services) {
                            {"invitees", JsonSchema::string("Leave out: Orvane does not invite people"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return prepareAdding(services, std::move(arguments), std::move(scope));
-                },
+            .prepare = with(services, prepareAdding),
             .preparedKeys = {"summary"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return add(services, std::move(arguments)); },
+            .run = with(services, add),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"add_event", "thêm lịch", "tạo lịch", "lịch họp", "lịch phỏng vấn",
                                     "sự kiện", "calendar", "event", "meeting", "appointment"},
@@ -338,8 +295,7 @@ std::vector<Tool> eventTools(Services services) {
                   JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"),
                   false},
                  {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return list(services, std::move(arguments)); },
+            .run = with(services, list),
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,
@@ -361,13 +317,9 @@ std::vector<Tool> eventTools(Services services) {
                  {"location", JsonSchema::string("Updated location (empty string clears); optional"), false},
                  {"notes", JsonSchema::string("Updated notes (empty string clears); optional"), false}},
             .tier = SecurityTier::sensitive,
-            .prepare =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return prepareUpdating(services, std::move(arguments), std::move(scope));
-                },
+            .prepare = with(services, prepareUpdating),
             .preparedKeys = {"summary", "resolved_id", "resolved_start", "resolved_end"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return update(services, std::move(arguments)); },
+            .run = with(services, update),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"update_event", "đổi lịch", "sửa lịch", "cập nhật lịch", "chuyển lịch",
                                     "reschedule", "move event", "update event"},
@@ -383,11 +335,9 @@ std::vector<Tool> eventTools(Services services) {
                            {"title", JsonSchema::string("Event title or substring to match when unique"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [services](JsonObject arguments,
-                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
+            .prepare = with(services, prepareDeleting),
             .preparedKeys = {"summary", "resolved_id", "start"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return remove(services, std::move(arguments)); },
+            .run = with(services, remove),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"delete_event", "xoá lịch", "huỷ lịch", "xoá sự kiện", "delete event",
                                     "cancel event"},

@@ -13,30 +13,6 @@ namespace {
 using Reminders = std::vector<ReminderRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-Wanted wanted(const JsonObject& arguments) { return {arguments.text("id"), arguments.text("title")}; }
-
-QString due(const ReminderRecord& reminder, const Services& services) {
-    return reminder.due ? spoken(*reminder.due, services) : "No due date";
-}
-
-// "Complete: Call Lan (08:00, Friday 23 October 2026)", as the person reads it.
-QString summary(L10n::Key action, const ReminderRecord& reminder, const Services& services) {
-    auto language = services.language.language();
-    auto when = reminder.due ? LocalTime::spoken(*reminder.due, services.clock.localNow(), language)
-                             : L10n::text(L10n::Key::reminderNoDate, language);
-    return L10n::text(action, language) + ": " + reminder.title + " (" + when + ")";
-}
-
-// With their times: only these tell two calls to Lan apart.
-QString listed(const Reminders& reminders, const Services& services) {
-    std::vector<QString> lines;
-    for (const auto& one : reminders) {
-        if (lines.size() < 5)
-            lines.push_back("[" + one.id + "] " + one.title + " (" + due(one, services) + ")");
-    }
-    return Text::joined(lines, "; ");
-}
-
 bool isCopy(const ReminderRecord& one, const QString& title, const std::optional<QDateTime>& due) {
     bool isSameTime = one.due && due ? LocalTime::isSameMinute(*one.due, *due) : !one.due && !due;
     return isSameTime && Text::fold(one.title) == Text::fold(title);
@@ -60,8 +36,8 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     }
     for (const auto& one : existing) {
         if (!isCopy(one, *title, when)) continue;
-        co_return ToolResult::ok("ALREADY EXISTS reminder \"" + one.title + "\" [id: " + one.id + "] for "
-                                 + spoken(*when, services) + ". Kept without duplicating.");
+        co_return ToolResult::ok("ALREADY EXISTS reminder " + named(one) + " for " + spoken(*when, services)
+                                 + ". Kept without duplicating.");
     }
     try {
         co_await services.writer.addReminder(*title, *when, arguments["notes"].stringValue());
@@ -93,8 +69,7 @@ Task<QString> eventsInstead(Services services, std::optional<QDateTime> from, st
 Task<ToolResult> list(Services services, JsonObject arguments) {
     using Filter = CalendarWriter::ReminderStatusFilter;
     auto status = arguments.text("status").trimmed().toLower();
-    auto [from, to, problem] = span(arguments, services.clock);
-    if (problem) co_return ToolResult::failed(*problem);
+    auto [from, to] = span(arguments, services.clock);
     if (from && to && *to < *from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
     CalendarWriter::ReminderQuery query{.status = status == "all"         ? Filter::all
                                                   : status == "completed" ? Filter::completed
@@ -103,16 +78,11 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
                                         .to = to,
                                         .words = arguments.text("query"),
                                         .limit = arguments["limit"].intValue().value_or(25)};
-    Reminders reminders;
     QString without;
-    try {
+    auto reminders = co_await services.writer.listReminders(query);
+    if (reminders.empty() && !query.words.trimmed().isEmpty()) {
+        without = "No reminders matched \"" + std::exchange(query.words, QString()) + "\". All others:\n";
         reminders = co_await services.writer.listReminders(query);
-        if (reminders.empty() && !query.words.trimmed().isEmpty()) {
-            without = "No reminders matched \"" + std::exchange(query.words, QString()) + "\". All others:\n";
-            reminders = co_await services.writer.listReminders(query);
-        }
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
     }
     if (reminders.empty()) {
         QString kind = query.status == Filter::all         ? ""
@@ -123,7 +93,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     }
     auto lines = without + "Reminders (" + QString::number(reminders.size()) + "):";
     for (const auto& one : reminders) {
-        lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + due(one, services)
+        lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + spokenTime(one, services)
                  + " | " + one.title + " (List: " + one.listName + ")" + noteLine(one.notes);
     }
     co_return ToolResult::ok(lines);
@@ -131,34 +101,25 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
 
 // ---- Completing and deleting
 
-// "The electricity one" may be called "Trả tiền điện".
-Task<QString> whatIsThere(Services services) {
-    Reminders open;
-    try {
-        CalendarWriter::ReminderQuery all{.limit = 5};
-        open = co_await services.writer.listReminders(all);
-    } catch (const Error&) {
-        // Then nobody knows.
-    }
-    if (open.empty()) co_return QString();
-    co_return " There are: " + listed(open, services)
+// The reminders that the call means. Throws an Error with a text for the model if there are none.
+Task<Reminders> meant(Services services, JsonObject arguments, bool includeCompleted, QString purpose) {
+    Wanted wanted{arguments.text("id"), arguments.text("title")};
+    auto matches = co_await services.writer.findReminders(wanted, includeCompleted);
+    if (matches.empty() && !includeCompleted) matches = co_await services.writer.findReminders(wanted, true);
+    if (!matches.empty()) co_return matches;
+    // "The electricity one" may be called "Trả tiền điện".
+    CalendarWriter::ReminderQuery all{.limit = 5};
+    auto open = co_await services.writer.listReminders(all);
+    auto others =
+        " There are: " + listed(open, services)
         + ". Where they mean one of them, call again with its id; where nothing says which, ask them.";
+    throw Error("No matching reminder found. Call list_reminders first to " + purpose + "."
+                + (open.empty() ? QString() : others));
 }
 
 Task<Tool::Preparation> prepareCompleting(Services services, JsonObject arguments) {
     bool complete = arguments["complete"].boolValue().value_or(true);
-    Reminders matches;
-    try {
-        matches = co_await services.writer.findReminders(wanted(arguments), !complete);
-        if (matches.empty()) matches = co_await services.writer.findReminders(wanted(arguments), true);
-    } catch (const Error& error) {
-        co_return Tool::Preparation::refused(error.description);
-    }
-    if (matches.empty()) {
-        auto others = co_await whatIsThere(services);
-        co_return Tool::Preparation::refused(
-            "No matching reminder found. Call list_reminders first to inspect available reminders." + others);
-    }
+    auto matches = co_await meant(services, arguments, !complete, "inspect available reminders");
     if (matches.size() > 1) {
         co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, services)
                                              + ". Ask or specify the exact id.");
@@ -175,17 +136,7 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
 }
 
 Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
-    Reminders matches;
-    try {
-        matches = co_await services.writer.findReminders(wanted(arguments), true);
-    } catch (const Error& error) {
-        co_return Tool::Preparation::refused(error.description);
-    }
-    if (matches.empty()) {
-        auto others = co_await whatIsThere(services);
-        co_return Tool::Preparation::refused(
-            "No matching reminder found. Call list_reminders first to verify." + others);
-    }
+    auto matches = co_await meant(services, arguments, true, "verify");
     const auto& first = matches.front();
     bool areCopies = std::ranges::all_of(
         matches, [&](const ReminderRecord& one) { return isCopy(one, first.title, first.due); });
@@ -201,23 +152,14 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
 
 Task<ToolResult> setCompleted(Services services, JsonObject arguments) {
     bool complete = arguments["complete"].boolValue().value_or(true);
-    try {
-        auto reminder =
-            co_await services.writer.setReminderCompleted(arguments.text("resolved_id"), complete);
-        co_return ToolResult::ok((reminder.isCompleted ? "COMPLETED reminder \"" : "REOPENED reminder \"")
-                                 + reminder.title + "\" [id: " + reminder.id + "].");
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
-    }
+    auto reminder = co_await services.writer.setReminderCompleted(arguments.text("resolved_id"), complete);
+    co_return ToolResult::ok((reminder.isCompleted ? "COMPLETED reminder " : "REOPENED reminder ")
+                             + named(reminder) + ".");
 }
 
 Task<ToolResult> remove(Services services, JsonObject arguments) {
-    try {
-        auto reminder = co_await services.writer.deleteReminder(arguments.text("resolved_id"));
-        co_return ToolResult::ok("DELETED reminder \"" + reminder.title + "\" [id: " + reminder.id + "].");
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
-    }
+    auto reminder = co_await services.writer.deleteReminder(arguments.text("resolved_id"));
+    co_return ToolResult::ok("DELETED reminder " + named(reminder) + ".");
 }
 
 QString trace(const ToolCall& call, const ToolResult&) {
@@ -245,8 +187,7 @@ std::vector<Tool> reminderTools(Services services) {
                                    services.language.language());
                 },
             .preparedKeys = {"summary"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return add(services, std::move(arguments)); },
+            .run = with(services, add),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"},
                        .proves = {Deed::reminder},
@@ -268,8 +209,7 @@ std::vector<Tool> reminderTools(Services services) {
                   false},
                  {"query", JsonSchema::string("Optional text to match in title, notes, or list name"), false},
                  {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return list(services, std::move(arguments)); },
+            .run = with(services, list),
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,
@@ -292,11 +232,9 @@ std::vector<Tool> reminderTools(Services services) {
                  {"complete",
                   JsonSchema::boolean("true to mark completed (default), false to mark incomplete"), false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [services](JsonObject arguments,
-                                  RequestScope) { return prepareCompleting(services, std::move(arguments)); },
+            .prepare = with(services, prepareCompleting),
             .preparedKeys = {"summary", "resolved_id"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return setCompleted(services, std::move(arguments)); },
+            .run = with(services, setCompleted),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"complete_reminder", "hoàn thành", "đánh dấu xong", "xong lời nhắc",
                                     "complete reminder", "mark done"},
@@ -312,11 +250,9 @@ std::vector<Tool> reminderTools(Services services) {
                            {"title", JsonSchema::string("Reminder title or substring to match when unique"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [services](JsonObject arguments,
-                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
+            .prepare = with(services, prepareDeleting),
             .preparedKeys = {"summary", "resolved_id"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return remove(services, std::move(arguments)); },
+            .run = with(services, remove),
             .nature = {.needs = {Need::schedule},
                        .finishes = {"delete_reminder", "xoá nhắc", "xoá lời nhắc", "xoá bớt",
                                     "delete reminder", "remove reminder"},

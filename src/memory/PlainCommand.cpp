@@ -2,49 +2,22 @@
 
 #include "base/Phrases.h"
 
-#include <QStringList>
-
 #include <algorithm>
 
 namespace orvane {
 
 namespace {
 
-using Words = std::vector<Phrases::Word>;
-using Place = Words::const_iterator;
+using Words = std::span<const Phrases::Word>;
 
-class Beginnings {
-public:
-    explicit Beginnings(const char* phrases) {
-        for (const auto& phrase : QString(phrases).split(',')) m_phrases.push_back(Phrases::wordsOf(phrase));
-    }
-
-    // The number of words in the longest phrase that begins at `place`.
-    ptrdiff_t lengthAt(Place place, Place end) const {
-        auto means = [](const Phrases::Word& claimed, const Phrases::Word& word) {
-            return word.means(claimed);
-        };
-        ptrdiff_t longest = 0;
-        for (const auto& phrase : m_phrases) {
-            auto size = std::ssize(phrase);
-            if (size <= longest || size > end - place) continue;
-            if (std::equal(phrase.begin(), phrase.end(), place, means)) longest = size;
-        }
-        return longest;
-    }
-
-private:
-    std::vector<Words> m_phrases;
-};
-
-const Beginnings
+const Phrases
     courtesies("please, hey, hi, ok, okay, orvane, can you, could you, would you, will you, just, now, "
                "em ơi, này, làm ơn, giúp, giúp anh, giúp chị, giúp em, giúp tôi, giúp mình, hãy, em, bạn, "
                "nhờ em, nhờ bạn, cho anh, cho chị, cho tôi, cho mình, "
                "let's, i want to, i want you to, i'd like to, i'd like you to, anh muốn, chị muốn, tôi muốn, "
                "mình muốn");
 
-const Beginnings commands(
+const Phrases commands(
     "open, close, launch, start, run, quit, exit, play, pause, resume, stop, skip, mute, unmute, lock, "
     "unlock, restart, "
     "reboot, shut, sleep, log out, turn, switch, set, scroll, click, press, tap, type, minimise, minimize, "
@@ -65,57 +38,57 @@ const Beginnings commands(
     "chạy, xem, đọc, nghe, tua, đưa, bỏ qua, kiểm tra, ghi");
 
 // These begin other requests as well: "next train to Hue".
-const Beginnings
+const Phrases
     shortCommands("next, previous, back, volume, brightness, louder, quieter, brighter, darker, full screen, "
                   "fullscreen, dark mode, light mode, screenshot, bluetooth, wifi, "
                   "bài tiếp, bài khác, bài trước, âm lượng, độ sáng, to lên, nhỏ lại, im, báo thức");
-constexpr ptrdiff_t mostWordsOfAShortOne = 4;
+constexpr size_t mostWordsOfAShortOne = 4;
 
 // Words that begin a question or refer to the past.
-const Beginnings leansOnThePast("what, which, who, whose, where, when, why, how, again, usual, usually, "
-                                "last, yesterday, earlier, before, ago, same, "
-                                "favourite, favorite, we, i wrote, i made, i saw, i liked, i had, i was, "
-                                "gì, nào, ai, đâu, bao giờ, mấy giờ, bao nhiêu, tại sao, vì sao, như mọi "
-                                "khi, như cũ, hôm qua, hôm trước, tuần trước, "
-                                "tháng trước, lần trước, lúc nãy, vừa rồi, thích, quen");
+const Phrases leansOnThePast("what, which, who, whose, where, when, why, how, again, usual, usually, "
+                             "last, yesterday, earlier, before, ago, same, "
+                             "favourite, favorite, we, i wrote, i made, i saw, i liked, i had, i was, "
+                             "gì, nào, ai, đâu, bao giờ, mấy giờ, bao nhiêu, tại sao, vì sao, như mọi "
+                             "khi, như cũ, hôm qua, hôm trước, tuần trước, "
+                             "tháng trước, lần trước, lúc nãy, vừa rồi, thích, quen");
 
-const Beginnings running("run, rerun, do, start, begin, chạy, làm, bắt đầu, thực hiện"),
+const Phrases running("run, rerun, do, start, begin, chạy, làm, bắt đầu, thực hiện"),
     routineWords("my, the, our, routine, quy trình"),
     closings("routine, please, now, again, for me, đi, nhé, nha");
+
+// The words after all phrases at the beginning.
+Words behind(const Phrases& phrases, Words words) {
+    while (auto length = phrases.lengthAt(words)) words = words.subspan(length);
+    return words;
+}
 
 } // namespace
 
 bool isPlainCommand(const QString& request) {
-    auto words = Phrases::wordsOf(request);
-    auto first = words.cbegin(), end = words.cend();
-    while (auto length = courtesies.lengthAt(first, end)) first += length;
-    bool isShort = end - first <= mostWordsOfAShortOne;
-    if (!commands.lengthAt(first, end) && !(isShort && shortCommands.lengthAt(first, end))) return false;
-    for (; first != end; ++first) {
-        if (leansOnThePast.lengthAt(first, end)) return false;
-    }
-    return true;
+    auto all = Phrases::wordsOf(request);
+    auto words = behind(courtesies, all);
+    bool isShort = words.size() <= mostWordsOfAShortOne;
+    return (commands.lengthAt(words) || (isShort && shortCommands.lengthAt(words)))
+           && !leansOnThePast.isWrittenIn(request);
 }
 
 // How many words say more than "run the routine". Nothing when the request does not ask for that.
-static std::optional<ptrdiff_t> wordsBesideRunning(const QString& request, const QString& routine) {
+static std::optional<size_t> wordsBesideRunning(const QString& request, const QString& routine) {
     auto words = Phrases::wordsOf(request), name = Phrases::wordsOf(routine);
     // Names match regardless of case and accents.
     auto named = std::ranges::search(words, name, {}, &Phrases::Word::folded, &Phrases::Word::folded);
     if (named.empty()) return {};
     bool isCommand = false;
-    for (auto next = words.cbegin(); next != named.begin();) {
-        auto verb = running.lengthAt(next, named.begin());
-        auto other =
-            std::max(courtesies.lengthAt(next, named.begin()), routineWords.lengthAt(next, named.begin()));
+    for (Words before(words.begin(), named.begin()); !before.empty();) {
+        auto verb = running.lengthAt(before);
+        auto other = std::max(courtesies.lengthAt(before), routineWords.lengthAt(before));
         if (verb == 0 && other == 0) return {};
         isCommand |= verb > other;
-        next += std::max(verb, other);
+        before = before.subspan(std::max(verb, other));
     }
     // Without a verb such as "run", further words are about the routine and do not start it.
-    Place next = named.end(), end = words.cend();
-    while (auto length = closings.lengthAt(next, end)) next += length;
-    return isCommand || next == end ? std::optional(end - next) : std::nullopt;
+    auto rest = behind(closings, Words(named.end(), words.end()));
+    return isCommand || rest.empty() ? std::optional(rest.size()) : std::nullopt;
 }
 
 bool asksToRun(const QString& request, const QString& routine) {

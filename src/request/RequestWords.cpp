@@ -1,7 +1,6 @@
 #include "request/RequestWords.h"
 
 #include "base/Phrases.h"
-#include "base/Text.h"
 
 #include <QRegularExpression>
 
@@ -88,7 +87,7 @@ bool asksToAdd(const QString& words) {
     static const Phrases phrases{"add", "append", "thêm", "bổ sung"},
         otherwise{"add up", "replace all", "replace everything", "overwrite", "rewrite",
                   "ghi đè", "thay hết",    "thay toàn bộ",       "viết lại"};
-    return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
+    return phrases.isWrittenIn(words) && !otherwise.isWrittenIn(words);
 }
 
 // Matches "Email Lan that I'm late" and "nhắn cho mẹ", but not "email from Lan?".

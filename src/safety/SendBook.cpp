@@ -1,7 +1,6 @@
 #include "safety/SendBook.h"
 
 #include "base/Phrases.h"
-#include "base/Text.h"
 
 namespace orvane {
 
@@ -35,7 +34,7 @@ SendBook::Press SendBook::takeUndo() {
 bool SendBook::asksUndo(const QString& text) {
     static const Phrases phrases{"hoàn tác",    "undo",    "huỷ gửi",  "unsend",
                                  "hoàn tác đi", "undo it", "undo that"};
-    return phrases.contains(Text::joined(Text::words(text), " "));
+    return phrases.containsWordsOf(text);
 }
 
 } // namespace orvane

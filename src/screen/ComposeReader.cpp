@@ -354,7 +354,7 @@ bool ComposeReader::looksLikeBotConversation(int send, const ScreenSnapshot& loo
         bool isNamedBot = !Text::isLongerThan(text, 32) && std::ranges::count(words, QString("bot"));
         bool isButton = one.role == Role::button || one.role == Role::link;
         return handle.match(text).hasMatch() || isNamedBot
-               || (isButton && startButtons.contains(Text::joined(words, " ")));
+               || (isButton && startButtons.containsWordsOf(text));
     });
 }
 

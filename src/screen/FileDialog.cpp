@@ -81,7 +81,7 @@ bool FileDialog::isForSaving(std::span<const Element> dialog) {
     return std::ranges::any_of(dialog, [](const Element& one) {
         auto label = one.label();
         return one.role == Role::button
-               && (labels.contains(label) || (one.isDefault && labels.firstInLabel(label)));
+               && (labels.contains(label) || (one.isDefault && labels.isWrittenIn(label)));
     });
 }
 

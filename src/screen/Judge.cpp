@@ -88,12 +88,7 @@ const QHash<QString, std::vector<Wording>>& wordings() {
     return table;
 }
 
-bool isOneOf(const QString& list, const Word& word) {
-    static QHash<QString, std::vector<Word>> known;
-    auto& words = known[list];
-    if (words.empty()) words = Phrases::wordsOf(list);
-    return std::ranges::any_of(words, [&](const Word& one) { return word.means(one); });
-}
+bool isOneOf(const Phrases& list, const Word& word) { return list.lengthAt({&word, 1}) > 0; }
 
 // The longest wording that the words begin with.
 const Wording* longest(Words words, bool isFirst, bool isPlain) {
@@ -137,10 +132,11 @@ struct Label {
         // A window has thousands of labels, and most hold none of these words.
         if (std::ranges::none_of(all, [](const Word& one) { return wordings().contains(one.folded); }))
             return;
+        static const Phrases conjunctions(PressWords::conjunctions);
         // "Place your order", while "Your order" begins with a noun.
         std::vector<Word> words;
         for (const auto& one : all) {
-            bool begins = words.empty() || isOneOf(PressWords::conjunctions, words.back());
+            bool begins = words.empty() || isOneOf(conjunctions, words.back());
             if (begins || !isOneOf(PressWords::articles, one)) words.push_back(one);
         }
         bool isFirst = true, isShown = false;
@@ -211,9 +207,7 @@ struct Press {
                    // An icon's label is its tooltip, which is long.
                    || Text::isLongerThan(label, 60));
     }
-    bool isWholly(const Phrases& phrases) const {
-        return !takesText(role) && phrases.contains(Text::joined(Text::words(label), " "));
-    }
+    bool isWholly(const Phrases& phrases) const { return !takesText(role) && phrases.containsWordsOf(label); }
 };
 
 Effect showsPassword(Press& press) {
@@ -251,8 +245,7 @@ Effect saysIt(Press& press) {
 
 // Pasting into a text of the person's own is harmless.
 Effect pastesElsewhere(Press& press) {
-    auto words = Text::words(press.label);
-    if (!press.isControl() || words.empty() || !PressWords::pasting.firstInLabel(words.front())) return {};
+    if (!press.isControl() || !PressWords::pasting.begins(press.label)) return {};
     auto isPersons = [&](const Element& one) {
         return one.role == Role::textArea && one.subrole != Subrole::terminal
                && !press.look->hasAncestor(one.index, Role::webArea);
@@ -309,7 +302,7 @@ Effect answers(Press& press) {
 
     auto row = place.beside();
     constexpr size_t many = 3, pictures = 5;
-    if (decides && (PressWords::insisting.firstInLabel(label) || (row.size() < pictures && isPicture)))
+    if (decides && (PressWords::insisting.isWrittenIn(label) || (row.size() < pictures && isPicture)))
         return Effect::pay;
     bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
         return PressWords::leaveAsItIs(one->label()) || PressWords::trying.contains(one->label());
@@ -409,9 +402,8 @@ Verdict judge(const Element& control, const ScreenSnapshot& look) {
 Verdict judge(const QString& label, Role role) { return judged({label, role}); }
 
 bool PressWords::leaveAsItIs(const QString& label) {
-    auto words = Text::words(seenLabel(label));
-    bool leaves = !words.empty() && leaving.firstInLabel(words.front());
-    return (leaves || waysOut.contains(label.trimmed())) && !insisting.firstInLabel(label);
+    return (leaving.begins(seenLabel(label)) || waysOut.contains(label.trimmed()))
+           && !insisting.isWrittenIn(label);
 }
 
 bool PressWords::onlyShow(const QString& label) {
@@ -425,8 +417,8 @@ bool PressWords::onlyShow(const QString& label) {
     Label read(label);
     // "Size guide", "Details"
     bool isNoun = read.deeds.empty() && isOneOf(tails, words.back());
-    return (read.shows || isNoun || more.contains(label.trimmed())) && !turning.firstInLabel(label)
-           && !insisting.firstInLabel(label);
+    return (read.shows || isNoun || more.contains(label.trimmed())) && !turning.isWrittenIn(label)
+           && !insisting.isWrittenIn(label);
 }
 
 // ---- Keys

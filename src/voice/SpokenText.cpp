@@ -12,20 +12,12 @@ namespace orvane::SpokenText {
 
 namespace {
 
-const std::set<QString>& stopWords() {
-    static const std::set<QString> words{"stop",   "dừng",  "im",      "thôi", "câm",
-                                         "enough", "quiet", "silence", "hush", "ngừng"};
-    return words;
-}
-
-const std::set<QString>& stopPhrases() {
-    static const std::set<QString> phrases{
-        "stop",         "dừng",        "dừng lại",        "im đi",         "im lặng",
-        "đừng nói nữa", "keep silent", "shut up",         "be quiet",      "ngừng",
-        "thôi đi",      "ngậm miệng",  "đủ rồi",          "hush",          "stop talking",
-        "ngưng nói",    "stop it",     "be quiet please", "silence please"};
-    return phrases;
-}
+const std::set<QString> stopWords{"stop",   "dừng",  "im",      "thôi", "câm",
+                                  "enough", "quiet", "silence", "hush", "ngừng"};
+const std::set<QString> stopPhrases{"dừng lại",    "im đi",           "im lặng",       "đừng nói nữa",
+                                    "keep silent", "shut up",         "be quiet",      "thôi đi",
+                                    "ngậm miệng",  "đủ rồi",          "stop talking",  "ngưng nói",
+                                    "stop it",     "be quiet please", "silence please"};
 
 } // namespace
 
@@ -35,11 +27,11 @@ bool isBareStop(const QString& text) {
                                            "mau",    "đã",  "à",  "ạ",    "giùm",   "giúp"};
     auto words = Text::words(Text::lower(text));
     std::erase_if(words, [](const QString& word) { return fillers.contains(word); });
-    if (stopPhrases().contains(Text::joined(words, " "))) return true;
+    if (stopPhrases.contains(Text::joined(words, " "))) return true;
     if (words.empty() || words.size() > 4) return false;
     for (size_t i = 0; i < words.size(); ++i) {
         bool again = i > 0 && words[i] == "lại" && words[i - 1] == "dừng";
-        if (!again && !stopWords().contains(words[i])) return false;
+        if (!again && !stopWords.contains(words[i])) return false;
     }
     return true;
 }
@@ -51,8 +43,9 @@ QString normalized(const QString& text) {
 
 bool isStop(const QString& text) {
     // Only whole words count: "phim điện ảnh" does not contain "im đi".
-    return isBareStop(text) || std::ranges::any_of(stopPhrases(), [&](const QString& phrase) {
-               return phrase.contains(' ') && Text::hasWords(Text::lower(text), phrase);
+    auto said = Text::lower(text);
+    return isBareStop(text) || std::ranges::any_of(stopPhrases, [&](const QString& phrase) {
+               return Text::hasWords(said, phrase);
            });
 }
 

@@ -25,7 +25,7 @@ struct CalendarToolsTest : ToolBench {
     // What the person reads before they approve.
     QString asked(const char* name, JsonObject arguments) {
         auto tools = CalendarTools::all({writer, desktop.clock, language});
-        auto prepared = await(std::ranges::find(tools, name, &Tool::name)->prepare(arguments, scope));
+        auto prepared = prepare(*std::ranges::find(tools, name, &Tool::name), arguments);
         return prepared.refusal.value_or(prepared.arguments["summary"].stringValue().value_or(""));
     }
     void say(const QString& words) {
@@ -289,11 +289,11 @@ TEST_F(CalendarToolsTest, knowsWhatStandsInTheCalendarFarAhead) {
 
 TEST_F(CalendarToolsTest, saysWhatIsMissing) {
     desktop.permissions.statuses[SystemPermission::calendars] = Permissions::Status::denied;
-    EXPECT_EQ(use("list_events"), "Failed: calendars is not allowed. Tell the person to allow it in Orvane's "
+    EXPECT_EQ(use("list_events"), "Error: calendars is not allowed. Tell the person to allow it in Orvane's "
                                   "Settings › Permissions. The person "
                                   "said no.");
     desktop.calendar.error = "The disk is full.";
-    EXPECT_EQ(use("list_reminders"), "Failed: The disk is full.");
+    EXPECT_EQ(use("list_reminders"), "Error: The disk is full.");
 }
 
 } // namespace orvane

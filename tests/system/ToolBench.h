@@ -16,11 +16,18 @@ protected:
     // "Error: " before what it threw.
     QString call(const Tool& tool, JsonObject arguments = {}) {
         if (tool.prepare) {
-            auto prepared = await(tool.prepare(arguments, scope), desktop.clock);
+            auto prepared = prepare(tool, arguments);
             if (prepared.refusal) return "Refused: " + *prepared.refusal;
             arguments = prepared.arguments;
         }
         return run(tool, arguments);
+    }
+    Tool::Preparation prepare(const Tool& tool, JsonObject arguments) {
+        try {
+            return await(tool.prepare(arguments, scope), desktop.clock);
+        } catch (const Error& error) {
+            return Tool::Preparation::refused(error.description);
+        }
     }
     QString run(const Tool& tool, JsonObject arguments = {}) {
         try {
