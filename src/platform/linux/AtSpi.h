@@ -118,6 +118,21 @@ std::optional<QRectF> box(const QVariant& answer);
 std::optional<ElementHandle> labelOf(const QVariant& relations);
 std::map<QString, QString> attributes(const QVariant& answer);
 
+inline void store(const QVariant& answer, QString& to) { to = answer.toString(); }
+inline void store(const QVariant& answer, QStringList& to) { to = answer.toStringList(); }
+inline void store(const QVariant& answer, int& to) { to = answer.toInt(); }
+inline void store(const QVariant& answer, Role& to) { to = Role(answer.toUInt()); }
+inline void store(const QVariant& answer, States& to) { to = States(answer); }
+inline void store(const QVariant& answer, std::optional<QRectF>& to) { to = box(answer); }
+inline void store(const QVariant& answer, std::optional<ElementHandle>& to) { to = handle(answer); }
+inline void store(const QVariant& answer, std::vector<ElementHandle>& to) { to = handles(answer); }
+inline void store(const QVariant& answer, std::map<QString, QString>& to) { to = attributes(answer); }
+// Puts the answer to a question there: questions.property(element, accessible, "Name", into(name)).
+template <class Value>
+auto into(Value& value) {
+    return [&value](const QVariant& answer) { store(answer, value); };
+}
+
 class Questions {
 public:
     // The first value of the answer; an invalid one when there was none in time.
@@ -151,6 +166,9 @@ private:
     std::optional<QDeadlineTimer> m_deadline;
     std::deque<Asked> m_underWay;
 };
+
+// All apps are its children.
+inline const ElementHandle desktop{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
 
 inline const QString accessible = "org.a11y.atspi.Accessible";
 inline const QString component = "org.a11y.atspi.Component";

@@ -1,8 +1,8 @@
-// Reads what an element of another app's window is, in our words. Toolkits differ in what they tell: what one of them
-// does in its own way stands here.
+// Reads what an element of another app's window is, in our words.
 #pragma once
 
 #include "platform/linux/AtSpi.h"
+#include "platform/linux/Toolkit.h"
 
 namespace orvane {
 
@@ -20,17 +20,11 @@ public:
     // Of an element that makes them only when they are asked for. Sheets have billions.
     static constexpr int mostManagedChildren = 300;
 
-    explicit ElementReader(AtSpi::Questions& questions) : m_questions(questions) {}
+    ElementReader(AtSpi::Questions& questions, const Toolkit& toolkit)
+        : m_questions(questions), m_toolkit(toolkit) {}
 
-    // The app draws the frame of its window itself, with the buttons that close it.
-    bool drawsOwnFrame = false;
-    // A browser: some of the buttons in its pages take files.
-    bool showsPages = false;
-    // GTK 2 says of no entry of a menu that it is showing, and keeps the places of those that were: one of its menus is open.
-    bool hasOpenMenu = false;
-    // GTK 4 says it of no element, and calls those without a name by their class.
-    bool isGtk4 = false;
-    bool isQt = false;
+    // The entries of an open menu do not say that they are showing.
+    bool hasSilentMenu = false;
     // Else places are told as they are in the window.
     bool knowsPlaces = true;
 
@@ -47,29 +41,9 @@ public:
 
 private:
     struct Reading;
-    struct TextPiece;
-    using Store = void (*)(Reading& reading, const QVariant& answer);
-    void ask(const std::shared_ptr<Reading>& reading, const QString& interface, const QString& method,
-             QVariantList arguments, Store store);
-    void property(const std::shared_ptr<Reading>& reading, const QString& interface, const QString& name,
-                  Store store);
-    AtSpi::Questions::Then stored(std::shared_ptr<Reading> reading, Store store);
-
-    void goOn(const std::shared_ptr<Reading>& reading);
-    void readFacts(const std::shared_ptr<Reading>& reading);
-    void readContents(const std::shared_ptr<Reading>& reading);
-    void readCorners(const std::shared_ptr<Reading>& reading);
-    void readCells(const std::shared_ptr<Reading>& reading);
-    void readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list);
-    void readText(const std::shared_ptr<Reading>& reading);
-    void readEditor(const std::shared_ptr<Reading>& reading);
-    void readEdited(const std::shared_ptr<Reading>& reading);
-    void readWritten(const std::shared_ptr<Reading>& reading);
-    void readInside(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);
-    void readPiece(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);
-    void tell(const std::shared_ptr<Reading>& reading);
 
     AtSpi::Questions& m_questions;
+    const Toolkit& m_toolkit;
     // That can be seen of a sheet, where the window has one.
     std::optional<ElementHandle> m_firstCell;
 };

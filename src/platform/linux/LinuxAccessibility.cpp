@@ -50,6 +50,16 @@ private:
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
     bool isToolbarButton(const ElementHandle& element);
+    // One question alone.
+    template <class Value>
+    Value ask(const ElementHandle& element, const QString& interface, const QString& method,
+              const QVariantList& arguments = {}) {
+        AtSpi::Questions questions(connection());
+        Value value{};
+        questions.ask(element, interface, method, arguments, AtSpi::into(value));
+        questions.finish();
+        return value;
+    }
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
@@ -59,13 +69,7 @@ private:
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
 
-    // What an app's toolkit does in its own way.
-    struct Toolkit {
-        QString name;
-        bool isGtk2 = false;
-        bool isGtk4 = false;
-    };
-    Toolkit toolkit(const ElementHandle& element);
+    const Toolkit& toolkit(const ElementHandle& element);
     // Dialogs of GTK 4 do not say that they are any.
     void markDialog(ElementFacts& facts, const ElementHandle& element);
     void nameWindow(ElementFacts& window, const ElementHandle& element);
@@ -92,7 +96,7 @@ private:
     // By the app's address: looked at first when somebody asks again what has the keyboard.
     std::map<QString, ElementHandle> m_focused;
     // By the app's address, which no other app gets after it.
-    std::map<QString, Toolkit> m_toolkits;
+    std::map<QString, const Toolkit*> m_toolkits;
 };
 
 QDBusConnection LinuxAccessibility::Bus::connection() {
@@ -110,11 +114,9 @@ QDBusConnection LinuxAccessibility::Bus::connection() {
 
 // By their processes: an app that hangs does not tell its name.
 std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
+    auto known = ask<std::vector<ElementHandle>>(AtSpi::desktop, AtSpi::accessible, "GetChildren");
+    std::vector<ElementHandle> found;
     AtSpi::Questions questions(connection());
-    std::vector<ElementHandle> known, found;
-    questions.ask({"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"}, AtSpi::accessible,
-                  "GetChildren", {}, [&](const QVariant& answer) { known = AtSpi::handles(answer); });
-    questions.finish();
     for (const auto& app : known) {
         questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
                       {app.app}, [&](const QVariant& answer) {
@@ -142,15 +144,13 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     }
     questions.finish();
     for (auto& window : all) {
-        questions.ask(window.handle, AtSpi::accessible, "GetState", {},
-                      [&window](const QVariant& answer) { window.states = States(answer); });
-        questions.property(window.handle, AtSpi::accessible, "Name",
-                           [&window](const QVariant& answer) { window.title = answer.toString(); });
+        questions.ask(window.handle, AtSpi::accessible, "GetState", {}, AtSpi::into(window.states));
+        questions.property(window.handle, AtSpi::accessible, "Name", AtSpi::into(window.title));
     }
     questions.finish();
     std::erase_if(all, [this](const Known& window) {
         return window.states.isGone() || !window.states.has(State::visible)
-               || (!window.states.has(State::showing) && !toolkit(window.handle).isGtk4);
+               || (!window.states.has(State::showing) && !toolkit(window.handle).saysOnlyVisible);
     });
 
     auto stacked = m_server.windows();
@@ -196,7 +196,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
         ElementHandle handle;
         AtSpi::Role role = AtSpi::Role(0);
     };
-    auto shown = toolkit(root).isGtk4 ? State::visible : State::showing;
+    auto shown = toolkit(root).saysOnlyVisible ? State::visible : State::showing;
     AtSpi::Questions questions(connection());
     std::deque<ElementHandle> waiting{root};
     std::optional<ElementHandle> found;
@@ -237,24 +237,18 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     auto all = windows(pid);
     if (all.empty()) return {};
     auto& last = m_focused[all.front().app];
-    AtSpi::Questions questions(connection());
-    bool isStill = false, isText = false;
-    if (!last.id.isEmpty()) {
-        questions.ask(last, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
-            isStill = States(answer).has(State::focused);
-            isText = States(answer).has(State::editable);
-        });
-        questions.finish();
-    }
+    States states;
+    if (!last.id.isEmpty()) states = ask<States>(last, AtSpi::accessible, "GetState");
+    bool isStill = states.has(State::focused), isText = states.has(State::editable);
     // A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text has it. So do the boxes and
     // bars of KDE's apps that hand it on.
-    auto toolkit = this->toolkit(all.front()).name;
-    bool isCertain = isText || (toolkit != "gtk" && toolkit != "Qt");
+    const auto& toolkit = this->toolkit(all.front());
+    bool isCertain = isText || !toolkit.keepsOldFocus;
     if (isStill && isCertain) return last;
     // A window says that it has the focus itself when nothing in it has.
-    auto hasKeyboard = [isQt = toolkit == "Qt"](AtSpi::Role role, const States& states) {
+    auto hasKeyboard = [&toolkit](AtSpi::Role role, const States& states) {
         return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window
-               && !(isQt && role == AtSpi::Role::pageTab);
+               && !(toolkit.givesTabsFocus && role == AtSpi::Role::pageTab);
     };
     std::optional<ElementHandle> found;
     if (!isCertain) {
@@ -286,27 +280,19 @@ std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
 
 // ---- Elements
 
-LinuxAccessibility::Bus::Toolkit LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
+const Toolkit& LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
     {
         std::lock_guard lock(m_mutex);
         auto known = m_toolkits.find(element.app);
-        if (known != m_toolkits.end()) return known->second;
+        if (known != m_toolkits.end()) return *known->second;
     }
     ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
-    Toolkit found;
-    QString version;
-    AtSpi::Questions questions(connection());
-    questions.property(app, "org.a11y.atspi.Application", "ToolkitName",
-                       [&](const QVariant& answer) { found.name = answer.toString(); });
-    questions.property(app, "org.a11y.atspi.Application", "Version",
-                       [&](const QVariant& answer) { version = answer.toString(); });
-    questions.finish();
-    found.isGtk2 = found.name == "GAIL";
-    found.isGtk4 = found.name.compare("gtk", Qt::CaseInsensitive) == 0 && version.startsWith("4.");
+    auto name = property(app, "org.a11y.atspi.Application", "ToolkitName").toString();
     // One that is busy is asked again.
-    if (found.name.isEmpty()) return found;
+    if (name.isEmpty()) return Toolkit::named({}, {});
+    auto version = property(app, "org.a11y.atspi.Application", "Version").toString();
     std::lock_guard lock(m_mutex);
-    return m_toolkits[element.app] = found;
+    return *(m_toolkits[element.app] = &Toolkit::named(name, version));
 }
 
 void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
@@ -329,16 +315,12 @@ void LinuxAccessibility::Bus::nameWindow(ElementFacts& window, const ElementHand
 }
 
 int LinuxAccessibility::Bus::process(const ElementHandle& element) {
-    int pid = 0;
-    AtSpi::Questions questions(connection());
-    questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
-                  {element.app}, [&](const QVariant& answer) { pid = answer.toInt(); });
-    questions.finish();
-    return pid;
+    return ask<int>({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
+                    {element.app});
 }
 
 bool LinuxAccessibility::Bus::knowsPlaces(const ElementHandle& element) {
-    if (toolkit(element).isGtk4) return false;
+    if (toolkit(element).countsPlacesFromWindow) return false;
     if (!Session::isWayland()) return true;
     auto windows = m_server.windows();
     auto window = std::ranges::find(windows, process(element), &XWindow::pid);
@@ -353,10 +335,8 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
         AtSpi::Questions questions(connection());
         std::optional<QRectF> frame;
         std::optional<ElementHandle> parent;
-        questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::inWindow},
-                      [&](const QVariant& answer) { frame = AtSpi::box(answer); });
-        questions.property(window, AtSpi::accessible, "Parent",
-                           [&](const QVariant& answer) { parent = AtSpi::handle(answer); });
+        questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::inWindow}, AtSpi::into(frame));
+        questions.property(window, AtSpi::accessible, "Parent", AtSpi::into(parent));
         questions.finish();
         around.frames.insert(around.frames.begin(), frame.value_or(QRectF()));
         if (!parent || parent->id.endsWith("/root")) break;
@@ -382,16 +362,14 @@ void LinuxAccessibility::Bus::placeElements(ElementTree& tree) {
 
 std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& element) {
     AtSpi::Questions questions(connection());
-    ElementReader reader(questions);
-    reader.isGtk4 = toolkit(element).isGtk4;
-    reader.isQt = toolkit(element).name == "Qt";
-    reader.showsPages = toolkit(element).name == "Gecko" || toolkit(element).name == "Chromium";
+    const auto& toolkit = this->toolkit(element);
+    ElementReader reader(questions, toolkit);
     reader.knowsPlaces = knowsPlaces(element);
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
     questions.finish();
     if (!facts) return facts;
-    if (reader.isGtk4) markDialog(*facts, element);
+    if (toolkit.namesByClass) markDialog(*facts, element);
     if (facts->frame && !reader.knowsPlaces) {
         auto around = this->around(element);
         facts->frame = around.places->toPixels(around.frames);
@@ -523,26 +501,24 @@ static void nameOnce(ElementTree& tree) {
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
     static const std::set<Role> scrolls{Role::webArea, Role::scrollArea};
-    // The addresses and files of a letter do in Thunderbird, and it does not say so.
-    static const std::set<Role> scrollsInGecko{Role::webArea, Role::scrollArea, Role::toolbar, Role::list};
+    // The addresses and files of a letter in Thunderbird.
+    static const std::set<Role> scrollsUnsaid{Role::webArea, Role::scrollArea, Role::toolbar, Role::list};
+    const auto& toolkit = this->toolkit(root);
+    const auto& scrolling = toolkit.hidesScrolling ? scrollsUnsaid : scrolls;
     AtSpi::Questions questions(connection());
-    ElementReader reader(questions);
+    ElementReader reader(questions, toolkit);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     auto popups = m_server.popups();
-    reader.hasOpenMenu = toolkit(root).isGtk2 && std::ranges::count(popups, process(root), &XWindow::pid) > 0;
-    reader.isGtk4 = toolkit(root).isGtk4;
-    reader.isQt = toolkit(root).name == "Qt";
-    reader.showsPages = toolkit(root).name == "Gecko";
-    const auto& scrolling = reader.showsPages ? scrollsInGecko : scrolls;
+    reader.hasSilentMenu =
+        toolkit.confusesMenus && std::ranges::count(popups, process(root), &XWindow::pid) > 0;
     reader.knowsPlaces = knowsPlaces(root);
     bool answers = false;
     int withoutPlace = 0;
     questions.ask(root, AtSpi::accessible, "GetState", {},
                   [&](const QVariant& answer) { answers = !States(answer).isGone(); });
-    questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [&](const QVariant& answer) {
-        reader.drawsOwnFrame = AtSpi::attributes(answer)["class"] == "BrowserRootView";
-    });
+    // Chromium tells of its pages only once somebody has asked for this.
+    questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [](const QVariant&) {});
     questions.finish();
     if (!answers) return {.complete = false};
     questions.waitUntil(deadline);
@@ -576,7 +552,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     auto tree = walk.finish();
     tree.withoutPlace = withoutPlace;
     if (!reader.knowsPlaces && !tree.elements.empty()) placeElements(tree);
-    if (reader.isGtk4 && !tree.elements.empty()) {
+    if (toolkit.namesByClass && !tree.elements.empty()) {
         auto& window = tree.elements.front();
         markDialog(window, root);
         if (window.role == Role::window && !window.title.isEmpty()) nameWindow(window, root);
@@ -585,10 +561,10 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     }
     markScrolling(tree);
     markWindowButtons(tree);
-    if (toolkit(root).name == "gtk") markKeyboard(tree);
+    if (toolkit.toolbarsKeepFocus) markKeyboard(tree);
     nameFromAround(tree);
     nameFromBeside(tree);
-    if (reader.isGtk4) nameFromInside(tree);
+    if (toolkit.namesByClass) nameFromInside(tree);
     nameOnce(tree);
     return tree;
 }
@@ -629,10 +605,8 @@ std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const Elemen
         }
         questions.finish();
         for (auto& seen : inside) {
-            questions.ask(seen.choice.entry, AtSpi::accessible, "GetRole", {},
-                          [&seen](const QVariant& answer) { seen.role = AtSpi::Role(answer.toUInt()); });
-            questions.property(seen.choice.entry, AtSpi::accessible, "Name",
-                               [&seen](const QVariant& answer) { seen.choice.name = answer.toString(); });
+            questions.ask(seen.choice.entry, AtSpi::accessible, "GetRole", {}, AtSpi::into(seen.role));
+            questions.property(seen.choice.entry, AtSpi::accessible, "Name", AtSpi::into(seen.choice.name));
             questions.ask(seen.choice.entry, AtSpi::accessible, "GetState", {},
                           [&seen](const QVariant& answer) {
                               seen.choice.isChosen = States(answer).has(State::selected);
@@ -685,17 +659,9 @@ std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& eleme
 bool LinuxAccessibility::Bus::isChosenByFocus(const ElementHandle& cell) {
     auto table = parent(cell);
     if (!table) return false;
-    bool isManaging = false, isTree = false;
-    AtSpi::Questions questions(connection());
-    questions.ask(*table, AtSpi::accessible, "GetRole", {}, [&](const QVariant& answer) {
-        isTree = AtSpi::Role(answer.toUInt()) == AtSpi::Role::treeTable;
-    });
-    questions.ask(*table, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
-        isManaging = States(answer).has(State::managesDescendants);
-    });
-    questions.finish();
-    if (isTree && toolkit(cell).name == "gtk") return true;
-    return isManaging
+    bool isTree = ask<AtSpi::Role>(*table, AtSpi::accessible, "GetRole") == AtSpi::Role::treeTable;
+    if (isTree && toolkit(cell).misplacesRows) return true;
+    return ask<States>(*table, AtSpi::accessible, "GetState").has(State::managesDescendants)
            && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
 }
 
@@ -729,14 +695,13 @@ bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
 // GTK, LibreOffice and Chromium bring their window to the front for it: what the person is just typing elsewhere would go
 // there.
 bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
-    static const std::set<QString> stayBehind{"Qt", "Gecko"};
-    if (!stayBehind.contains(toolkit(element).name) && isBehind(element)) return false;
+    if (!toolkit(element).staysBehind && isBehind(element)) return false;
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 
-// In Qt's one-line fields a new text appears, and the app never hears of it, unless they have small buttons.
+// Fields with small buttons tell of it.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
-    if (toolkit(field).name != "Qt") return true;
+    if (!toolkit(field).missesNewText) return true;
     auto facts = read(field);
     return facts && (facts->role == Role::textArea || facts->role == Role::incrementor);
 }
@@ -745,19 +710,13 @@ bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
 bool LinuxAccessibility::Bus::setNumber(const ElementHandle& control, const QString& text) {
     auto number = ControlNumber::in(text);
     if (!number) return false;
-    auto role = AtSpi::Role(0);
-    AtSpi::Questions questions(connection());
-    questions.ask(control, AtSpi::accessible, "GetRole", {},
-                  [&](const QVariant& answer) { role = AtSpi::Role(answer.toUInt()); });
-    questions.finish();
-    // Firefox tells no page of a number that comes like this into a field.
-    bool isHeard = role == AtSpi::Role::spinButton && toolkit(control).name != "Gecko";
+    auto role = ask<AtSpi::Role>(control, AtSpi::accessible, "GetRole");
+    bool isHeard = role == AtSpi::Role::spinButton && !toolkit(control).missesNewNumbers;
     if (!isHeard && role != AtSpi::Role::slider) return false;
     return act(control, "org.freedesktop.DBus.Properties", "Set",
                {AtSpi::value, "CurrentValue", QVariant::fromValue(QDBusVariant(*number))});
 }
 
-// A text that is set whole counts as saved in GTK 4: the app would close without a question, and it would be lost.
 bool LinuxAccessibility::Bus::replaceText(const ElementHandle& field, const QString& text) {
     int length = property(field, AtSpi::textInterface, "CharacterCount").toInt();
     if (length > 0 && !act(field, AtSpi::editableText, "DeleteText", {0, length})) return false;
@@ -767,7 +726,7 @@ bool LinuxAccessibility::Bus::replaceText(const ElementHandle& field, const QStr
 
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
     if (setNumber(field, text)) return true;
-    if (toolkit(field).isGtk4) return replaceText(field, text);
+    if (toolkit(field).takesNewTextForSaved) return replaceText(field, text);
     return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
@@ -801,53 +760,48 @@ void LinuxAccessibility::switchOn() {
 }
 
 Task<std::vector<ElementHandle>> LinuxAccessibility::windows(int pid) {
-    return m_single.run([this, pid] { return m_bus->windows(pid); });
+    return m_single.run([=, this] { return m_bus->windows(pid); });
 }
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::focused(int pid) {
-    return m_single.run([this, pid] { return m_bus->focused(pid); });
+    return m_single.run([=, this] { return m_bus->focused(pid); });
 }
 
 Task<std::optional<QUrl>> LinuxAccessibility::page(ElementHandle window) {
-    return m_single.run([this, window = std::move(window)] { return m_bus->page(window); });
+    return m_single.run([=, this] { return m_bus->page(window); });
 }
 
 Task<ElementTree> LinuxAccessibility::tree(ElementHandle root, ElementTree::Limits limits,
                                            std::stop_token stop) {
-    return m_whole.run(
-        [this, root = std::move(root), limits, stop] { return m_bus->tree(root, limits, stop); }, stop);
+    return m_whole.run([=, this] { return m_bus->tree(root, limits, stop); }, stop);
 }
 
 Task<std::optional<ElementFacts>> LinuxAccessibility::read(ElementHandle element) {
-    return m_single.run([this, element = std::move(element)] { return m_bus->read(element); });
+    return m_single.run([=, this] { return m_bus->read(element); });
 }
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::parent(ElementHandle element) {
-    return m_single.run([this, element = std::move(element)] { return m_bus->parent(element); });
+    return m_single.run([=, this] { return m_bus->parent(element); });
 }
 
 Task<std::vector<Accessibility::Choice>> LinuxAccessibility::choices(ElementHandle list) {
-    return m_single.run([this, list = std::move(list)] { return m_bus->choices(list); });
+    return m_single.run([=, this] { return m_bus->choices(list); });
 }
 
 Task<bool> LinuxAccessibility::press(ElementHandle element, std::stop_token stop) {
-    return m_single.run([this, element = std::move(element)] { return m_bus->press(element); }, stop);
+    return m_single.run([=, this] { return m_bus->press(element); }, stop);
 }
 
 Task<bool> LinuxAccessibility::focus(ElementHandle element, std::stop_token stop) {
-    return m_single.run([this, element = std::move(element)] { return m_bus->focus(element); }, stop);
+    return m_single.run([=, this] { return m_bus->focus(element); }, stop);
 }
 
 Task<bool> LinuxAccessibility::setText(ElementHandle field, QString text, std::stop_token stop) {
-    return m_single.run(
-        [this, field = std::move(field), text = std::move(text)] { return m_bus->setText(field, text); },
-        stop);
+    return m_single.run([=, this] { return m_bus->setText(field, text); }, stop);
 }
 
 Task<bool> LinuxAccessibility::insertText(ElementHandle field, QString text, std::stop_token stop) {
-    return m_single.run(
-        [this, field = std::move(field), text = std::move(text)] { return m_bus->insertText(field, text); },
-        stop);
+    return m_single.run([=, this] { return m_bus->insertText(field, text); }, stop);
 }
 
 } // namespace orvane

@@ -72,7 +72,7 @@ struct X11Session {
 };
 
 std::unique_ptr<HotKeys> hotKeysOfThisDesktop(Portal& portal) {
-    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE")) return std::make_unique<KdeHotKeys>();
+    if (Session::desktop() == Session::Desktop::kde) return std::make_unique<KdeHotKeys>();
     return std::make_unique<PortalHotKeys>(portal);
 }
 

@@ -18,7 +18,6 @@ using AtSpi::State;
 using AtSpi::States;
 
 static constexpr auto busName = "orvane-windows";
-static const ElementHandle desktop{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
 static const QString shell = "gnome-shell";
 
 AccessibleWindows::AccessibleWindows() { spawn(listen(), "Listening for windows"); }
@@ -35,7 +34,7 @@ Task<> AccessibleWindows::listen() {
     // it is time to look.
     bus.connect("", "", "org.a11y.atspi.Event.Window", "", this, SLOT(somethingChanged()));
     // GTK 3 tells it only when somebody wants to know.
-    Bus::Object registry{desktop.app, "/org/a11y/atspi/registry", "org.a11y.atspi.Registry"};
+    Bus::Object registry{AtSpi::desktop.app, "/org/a11y/atspi/registry", "org.a11y.atspi.Registry"};
     QVariantList events{"window:"};
     co_await Bus::call(bus, registry, "RegisterEvent", events);
     if (self) somethingChanged();
@@ -82,17 +81,15 @@ public:
 
     std::vector<TheirWindow> windows() {
         std::vector<TheirWindow> windows;
-        for (const auto& app : children({desktop})) {
+        for (const auto& app : children({AtSpi::desktop})) {
             int pid = 0;
             QString name;
             m_questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus",
-                            "GetConnectionUnixProcessID", {app.app},
-                            [&](const QVariant& answer) { pid = answer.toInt(); });
+                            "GetConnectionUnixProcessID", {app.app}, AtSpi::into(pid));
             m_questions.finish();
             // Who asks itself waits for itself.
             if (pid == ::getpid()) continue;
-            m_questions.property(app, AtSpi::accessible, "Name",
-                                 [&](const QVariant& answer) { name = answer.toString(); });
+            m_questions.property(app, AtSpi::accessible, "Name", AtSpi::into(name));
             m_questions.finish();
             // The frames that GNOME draws around the windows of old apps are none.
             if (name == shell) m_shell = app;
@@ -101,10 +98,8 @@ public:
                 windows.push_back({.element = window, .pid = pid, .app = name});
         }
         for (auto& window : windows) {
-            m_questions.property(window.element, AtSpi::accessible, "Name",
-                                 [&](const QVariant& answer) { window.title = answer.toString(); });
-            m_questions.ask(window.element, AtSpi::accessible, "GetState", {},
-                            [&](const QVariant& answer) { window.states = States(answer); });
+            m_questions.property(window.element, AtSpi::accessible, "Name", AtSpi::into(window.title));
+            m_questions.ask(window.element, AtSpi::accessible, "GetState", {}, AtSpi::into(window.states));
             m_questions.ask(window.element, AtSpi::component, "GetExtents", {AtSpi::inWindow},
                             [&](const QVariant& answer) {
                                 window.size = AtSpi::box(answer).value_or(QRectF()).size().toSize();
@@ -161,8 +156,7 @@ public:
             std::vector<Part> parts;
             for (auto& element : children(boxes)) parts.push_back({.element = std::move(element)});
             for (auto& part : parts) {
-                m_questions.property(part.element, AtSpi::accessible, "Name",
-                                     [&](const QVariant& answer) { part.name = answer.toString(); });
+                m_questions.property(part.element, AtSpi::accessible, "Name", AtSpi::into(part.name));
                 m_questions.ask(part.element, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
                     part.isShown = States(answer).has(State::visible);
                 });

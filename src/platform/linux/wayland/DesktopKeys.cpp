@@ -1,5 +1,7 @@
 #include "platform/linux/wayland/DesktopKeys.h"
 
+#include "platform/linux/wayland/Session.h"
+
 #include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -91,9 +93,8 @@ static bool isTakenByKde(QKeyCombination key) {
 }
 
 bool DesktopKeys::isTaken(QKeyCombination key) {
-    auto desktop = qEnvironmentVariable("XDG_CURRENT_DESKTOP");
-    if (desktop.contains("GNOME")) return isTakenByGnome(name(key));
-    return desktop.contains("KDE") && isTakenByKde(key);
+    if (Session::desktop() == Session::Desktop::gnome) return isTakenByGnome(name(key));
+    return Session::desktop() == Session::Desktop::kde && isTakenByKde(key);
 }
 
 } // namespace orvane

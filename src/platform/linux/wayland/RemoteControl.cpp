@@ -1,5 +1,7 @@
 #include "platform/linux/wayland/RemoteControl.h"
 
+#include "platform/linux/wayland/Session.h"
+
 #include <QDBusArgument>
 #include <QPointer>
 
@@ -53,7 +55,7 @@ Task<bool> RemoteControl::start() {
 // GNOME shows what is shared with a list of screens, and never answers when the person chooses none. So no screen is asked for
 // where a socket takes places too.
 static Task<bool> hasSocket(Portal& portal) {
-    if (!qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("GNOME")) co_return false;
+    if (Session::desktop() != Session::Desktop::gnome) co_return false;
     constexpr uint first = 2;
     auto version = co_await portal.version(portalName);
     co_return version >= first;
@@ -305,7 +307,7 @@ void RemoteControl::turnWheel(int notches) {
     if (auto* input = emulated()) return input->turnWheel(notches);
     constexpr uint vertical = 0;
     // KDE takes each for a pixel or so.
-    static const int size = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE") ? 15 : 1;
+    static const int size = Session::desktop() == Session::Desktop::kde ? 15 : 1;
     tell("NotifyPointerAxisDiscrete", {vertical, size * notches});
 }
 

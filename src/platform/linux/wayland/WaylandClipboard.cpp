@@ -1,5 +1,7 @@
 #include "platform/linux/wayland/WaylandClipboard.h"
 
+#include "platform/linux/wayland/Session.h"
+
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QStandardPaths>
@@ -8,8 +10,8 @@ namespace orvane {
 
 // Elsewhere it would have to open a window for that, and the X server's own way works.
 static QString reader() {
-    bool isKde = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE");
-    return isKde ? QStandardPaths::findExecutable("wl-paste") : QString();
+    if (Session::desktop() != Session::Desktop::kde) return {};
+    return QStandardPaths::findExecutable("wl-paste");
 }
 
 WaylandClipboard::WaylandClipboard(Processes& processes) : m_processes(processes), m_program(reader()) {}

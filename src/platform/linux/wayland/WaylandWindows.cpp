@@ -2,13 +2,14 @@
 
 #include "platform/linux/wayland/AccessibleWindows.h"
 #include "platform/linux/wayland/KWinWindows.h"
+#include "platform/linux/wayland/Session.h"
 
 #include <algorithm>
 
 namespace orvane {
 
 std::unique_ptr<WaylandWindows> WaylandWindows::ofThisDesktop() {
-    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE")) return std::make_unique<KWinWindows>();
+    if (Session::desktop() == Session::Desktop::kde) return std::make_unique<KWinWindows>();
     return std::make_unique<AccessibleWindows>();
 }
 
