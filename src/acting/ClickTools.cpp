@@ -376,13 +376,18 @@ bool Click::isManaged(const ScreenSnapshot& look) const {
 
 Task<> Click::watch(Duration limit) {
     auto start = m_services.clock.steady();
-    // An app takes longer to draw its first menu.
-    auto longest = m_start->mayOpen(m_target) ? limit + 800ms : limit;
+    // An app takes longer to draw its first menu. On a slow computer the time alone does not tell whether it had a chance to, so
+    // the looks count too.
+    bool mayOpen = m_start->mayOpen(m_target);
+    auto longest = mayOpen ? limit + 800ms : limit;
+    int looks = 0, fewest = mayOpen ? 10 : 1;
     auto goesOn = [&] {
         auto passed = m_services.clock.steady() - start;
-        return passed < limit || (passed < longest && m_latest && showsTheSame(*m_latest, *m_start));
+        bool isSoon = passed < longest || looks < fewest;
+        return passed < limit || (isSoon && m_latest && (m_showsMenu || showsTheSame(*m_latest, *m_start)));
     };
     do {
+        ++looks;
         auto previous = m_latest;
         try {
             m_latest = co_await m_services.screen.look(m_scope);
@@ -396,12 +401,13 @@ Task<> Click::watch(Duration limit) {
         // A new window is still being drawn at first.
         bool isNew = m_latest && m_latest->windowTitle != m_start->windowTitle;
         bool isDrawn = isNew && previous && showsTheSame(*m_latest, *previous);
-        // An app reports a menu's entries a moment after it shows them.
+        // An app reports a menu's entries a moment after it shows them, and a slow app a part of them first.
         bool isMenuOpen = m_services.computer.input.menuHasKeyboard();
         bool showsMore = isNew ? isDrawn && !isManaged(*m_latest)
                                : m_latest && m_latest->elements.size() > m_start->elements.size();
         m_showsMenu = isMenuOpen && showsMore;
-        if (m_showsMenu || isDrawn || (m_change && !isMenuOpen)) co_return;
+        bool isMenuWhole = m_showsMenu && previous && showsTheSame(*m_latest, *previous);
+        if (isMenuWhole || isDrawn || (m_change && !isMenuOpen)) co_return;
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (goesOn());
 }

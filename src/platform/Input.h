@@ -42,6 +42,9 @@ public:
     // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
     // lets no program do that.
     virtual Subscription holdPersonsKeys() = 0;
+    // For work behind the person's window. What they type goes there at once, and waits only while a menu or a new window has
+    // the keyboard: neither gets any of it, however late it comes.
+    virtual Subscription guardPersonsKeys() = 0;
     // How long the first of them has waited; 0 when none does. Without end where none can wait: it has gone astray.
     virtual Duration personsKeysWait() const = 0;
 

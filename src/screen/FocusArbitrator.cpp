@@ -17,6 +17,7 @@ static constexpr Duration restBeforeInput = 1500ms;
 static constexpr Duration longestWait = 20s;
 // Nobody types longer than this without seeing a letter.
 static constexpr Duration longestUnseen = 3s;
+static constexpr Duration timeForLateMenus = 3s;
 
 Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason, RequestScope scope) {
     // A person who reads an open menu is at work too.
@@ -158,8 +159,10 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
         if (!yielded) throw FocusError(name);
         if (borrow.check) co_await borrow.check();
-        held.keys = std::make_shared<Subscription>(m_computer.input.holdPersonsKeys());
-        if (borrow.staysBehind) spawn(returnKeysEarly(borrow, held.keys), "Returning the person's keys");
+        auto& input = m_computer.input;
+        held.keys = std::make_shared<Subscription>(borrow.staysBehind ? input.guardPersonsKeys()
+                                                                      : input.holdPersonsKeys());
+        if (borrow.staysBehind) spawn(shareKeyboard(borrow, held.keys), "Sharing the keyboard");
     }
     if (borrow.staysBehind && apps.frontmost() != borrow.app) apps.keepBehind(borrow.app);
     if (comesForward) {
@@ -221,19 +224,13 @@ Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth
     held->end();
 }
 
-// A press that opens a dialog may last until that closes, long after the person has gone on. So their keys come back early:
-// in the background, only a menu could take them.
-Task<> FocusArbitrator::returnKeysEarly(Borrow borrow, std::weak_ptr<Subscription> keys) {
+// The person types on beside the work. An open menu keeps their letters waiting, so it closes before they miss them.
+Task<> FocusArbitrator::shareKeyboard(Borrow borrow, std::weak_ptr<Subscription> keys) {
     auto life = m_life.stop();
-    auto& clock = m_clock;
-    auto& input = m_computer.input;
-    for (auto free = clock.steady(); clock.steady() - free < 300ms;) {
-        co_await clock.sleep(50ms, life);
+    while (!doKeysGoAstray()) {
+        co_await m_clock.sleep(50ms, life);
         if (keys.expired()) co_return;
-        if (input.menuHasKeyboard(borrow.app.pid)) free = clock.steady();
-        if (input.personsKeysWait() < longestUnseen) continue;
-        co_await closeMenus(borrow);
-        break;
+        if (m_computer.input.personsKeysWait() >= longestUnseen) co_await closeMenus(borrow);
     }
     if (auto held = keys.lock()) held->end();
 }
@@ -255,7 +252,7 @@ Task<> FocusArbitrator::closeMenus(Borrow borrow) {
 // A busy app may open its menu long after the press. In the background, only Orvane can have asked for it.
 Task<> FocusArbitrator::closeLateMenus(Borrow borrow) {
     auto life = m_life.stop();
-    auto end = m_clock.steady() + 3s;
+    auto end = m_clock.steady() + timeForLateMenus;
     while (m_clock.steady() < end) {
         // The menu of a later press must be read first.
         if (*m_borrows == 0 && m_computer.apps.frontmost() != borrow.app) co_await closeMenus(borrow);
@@ -277,7 +274,11 @@ bool FocusArbitrator::isDialogOf(const App& app, const App& front) const {
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth->end();
     co_await closeMenus(borrow);
-    if (borrow.staysBehind) spawn(closeLateMenus(borrow), "Closing a late menu");
+    if (borrow.staysBehind) {
+        m_lateKeys = held.keys;
+        m_lateKeysEnd = m_clock.after(timeForLateMenus + 1s, [this] { m_lateKeys.reset(); });
+        spawn(closeLateMenus(borrow), "Closing a late menu");
+    }
     auto& apps = m_computer.apps;
     held.watching.end();
     // The person may have gone elsewhere by themselves.

@@ -105,7 +105,7 @@ private:
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     bool doKeysGoAstray() const;
-    Task<> returnKeysEarly(Borrow borrow, std::weak_ptr<Subscription> keys);
+    Task<> shareKeyboard(Borrow borrow, std::weak_ptr<Subscription> keys);
     Task<> giveWay(Borrow borrow, std::weak_ptr<Subscription> depth, std::weak_ptr<Subscription> keys,
                    std::shared_ptr<Place> persons);
     Task<> bringBack(Place persons, App borrowed);
@@ -119,6 +119,9 @@ private:
     std::optional<std::pair<QUuid, bool>> m_answer;
     // Shared with the borrows, which may outlive their arbitrator.
     std::shared_ptr<int> m_borrows = std::make_shared<int>(0);
+    // The person's keys, until no menu comes late any more.
+    std::shared_ptr<Subscription> m_lateKeys;
+    Subscription m_lateKeysEnd;
     Activity m_work;
     Lifetime m_life;
 };

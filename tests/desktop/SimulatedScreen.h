@@ -61,6 +61,8 @@ public:
     std::vector<quint64> spared;
     // The person's typing is held back.
     bool isHolding = false;
+    // No menu gets it.
+    bool isGuarding = false;
     Duration keysWait{0};
     std::vector<QKeyCombination> keysInMenu;
 
@@ -90,7 +92,13 @@ public:
         isHolding = true;
         return Subscription([this] { isHolding = false; });
     }
-    Duration personsKeysWait() const override { return isHolding ? keysWait : Duration(0); }
+    Subscription guardPersonsKeys() override {
+        isGuarding = true;
+        return Subscription([this] { isGuarding = false; });
+    }
+    Duration personsKeysWait() const override {
+        return isHolding || (isGuarding && isMenuOpen) ? keysWait : Duration(0);
+    }
     bool press(QKeyCombination key, Target window = {}) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
     bool button(bool down, QPointF at, Target window = {}) override;

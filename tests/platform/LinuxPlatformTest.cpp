@@ -227,34 +227,40 @@ Gtk.main()
 }
 
 TEST_F(LinuxPlatformTest, WhatComesForwardForAPressBehindThePersonLeavesThemThere) {
-    for (auto title : {"Page", "Menu", "Notes"}) s_desktop->start("xterm", {"-title", title});
+    XServer browser;
     auto window = [&](const QString& title) {
         auto all = computer.windows.all();
         auto found = std::ranges::find(all, title, &Window::title);
         return found == all.end() ? Window() : *found;
     };
+    // The topmost one may not have the keyboard yet.
     auto isInFront = [&](const QString& title) {
-        auto all = computer.windows.all();
-        return !all.empty() && all.front().title == title;
+        auto id = window(title).id;
+        return id && browser.activeWindow() == id;
     };
-    ASSERT_TRUE(runUntil([&] { return window("Page").id && window("Menu").id && window("Notes").id; }));
-    computer.windows.activate(window("Notes").id);
-    XServer browser;
-    ASSERT_TRUE(runUntil([&] { return isInFront("Notes") && browser.idle() > 1200ms; }));
+    for (auto title : {"Page", "Menu", "Notes"}) {
+        s_desktop->start("xterm", {"-title", title});
+        ASSERT_TRUE(runUntil([&] { return isInFront(title); })) << title;
+    }
+    ASSERT_TRUE(runUntil([&] { return browser.idle() > 1200ms; }));
 
+    auto come = [&] { browser.request("_NET_ACTIVE_WINDOW", xcb_window_t(window("Page").id)); };
     int changes = 0;
     XEvents events;
     auto watching = events.whenChanged("_NET_ACTIVE_WINDOW", [&] { ++changes; });
     computer.apps.keepBehind({.pid = window("Menu").pid});
-    for (bool isCalled : {false, true}) {
-        // Somebody at the keyboard.
-        if (isCalled) Typist::press(browser, true, XKeys::keycode(browser, Qt::Key_Control));
-        if (isCalled) Typist::press(browser, false, XKeys::keycode(browser, Qt::Key_Control));
-        browser.request("_NET_ACTIVE_WINDOW", xcb_window_t(window("Page").id));
-        // There and back.
-        EXPECT_TRUE(runUntil([&] { return changes >= (isCalled ? 3 : 2); }));
-        EXPECT_TRUE(runUntil([&] { return isInFront(isCalled ? "Page" : "Notes"); }));
-    }
+    come();
+    // There and back.
+    EXPECT_TRUE(runUntil([&] { return changes >= 2 && isInFront("Notes"); }));
+
+    auto isTyping = [&] {
+        for (bool isDown : {true, false})
+            Typist::press(browser, isDown, XKeys::keycode(browser, Qt::Key_Control));
+        return true;
+    };
+    isTyping();
+    come();
+    EXPECT_TRUE(runUntil([&] { return isTyping() && isInFront("Page"); }));
 }
 
 // An app that Orvane has just worked in may come forward by itself, or be called by the person.
@@ -508,14 +514,57 @@ TEST_F(LinuxPlatformTest, WhoGoesToAnotherWindowWhileTheirKeysAreHeldTypesThere)
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         }
     };
-    {
-        auto keys = computer.input.holdPersonsKeys();
-        press({{true, Qt::Key_Alt}, {true, Qt::Key_Tab}, {false, Qt::Key_Tab}, {false, Qt::Key_Alt}});
+    for (auto wanted : {"Other", "Own"}) {
+        {
+            bool isBehind = wanted == std::string_view("Own");
+            auto keys = isBehind ? computer.input.guardPersonsKeys() : computer.input.holdPersonsKeys();
+            press({{true, Qt::Key_Alt}, {true, Qt::Key_Tab}});
+            if (isBehind) settle();
+            press({{false, Qt::Key_Tab}, {false, Qt::Key_Alt}});
+        }
+        EXPECT_TRUE(runUntil([&] { return computer.windows.all().front().title == wanted; }, 3s)) << wanted;
+        press({{true, Qt::Key_A}, {false, Qt::Key_A}, {true, Qt::Key_B}, {false, Qt::Key_B}});
+        EXPECT_TRUE(runUntil([&] { return Files::read(folder.path(wanted)) == "ab"; }, 5s))
+            << wanted << Files::read(folder.path(wanted)).value_or("").constData();
     }
-    EXPECT_TRUE(runUntil([&] { return computer.windows.all().front().title == "Other"; }, 3s));
-    press({{true, Qt::Key_A}, {false, Qt::Key_A}, {true, Qt::Key_B}, {false, Qt::Key_B}});
-    EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("Other")) == "ab"; }, 5s))
-        << Files::read(folder.path("Other")).value_or("").constData();
+}
+
+// However late it opens, and however often.
+TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
+    TemporaryFolder folder;
+    auto notes = folder.path("notes");
+    auto pid = s_desktop
+                   ->start("xterm", {"-title", "Beside a menu", "-e", "sh", "-c",
+                                     "stty -icanon -echo; exec cat > " + notes})
+                   .processId();
+    auto hasKeyboard = [&] {
+        return computer.apps.frontmost().value_or(App()).pid == pid && QFileInfo::exists(notes);
+    };
+    ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
+    auto keys = computer.input.guardPersonsKeys();
+    std::atomic<int> opened = 0;
+    std::jthread menu([&](std::stop_token stop) {
+        XServer other;
+        auto* connection = other.connection();
+        while (!stop.stop_requested()) {
+            XReply<xcb_grab_keyboard_reply_t> taken(
+                xcb_grab_keyboard_reply(connection,
+                                        xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
+                                                          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
+                                        nullptr));
+            std::this_thread::sleep_for(std::chrono::milliseconds(opened % 30));
+            xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+            xcb_flush(connection);
+            std::this_thread::sleep_for(std::chrono::milliseconds(opened++ % 7));
+        }
+    });
+    Typist person("the Quick BROWN fox jumps OVER the lazy dog ", [](QChar, int) { return 4ms; });
+    EXPECT_TRUE(runUntil([&] { return opened > 150; }));
+    menu = {};
+    auto typed = person.end().toUtf8();
+    EXPECT_TRUE(runUntil([&] { return Files::read(notes) == typed; }, 20s))
+        << typed.constData() << "\n"
+        << Files::read(notes).value_or("").constData();
 }
 
 // Alone it opens menus, and the next letters choose in them.

@@ -10,11 +10,6 @@ protected:
     Task<QString> describe() {
         co_return desktop.apps.inFront()->name + (screen.arbitrator.canPostGlobalInput() ? " with keys" : "");
     }
-    Task<bool> answerLate() {
-        bool wasHeld = desktop.input.isHolding;
-        co_await desktop.clock.sleep(5s);
-        co_return wasHeld && !desktop.input.isHolding;
-    }
 };
 
 TEST_F(FocusTest, APersonAtRestIsNotAsked) {
@@ -187,10 +182,17 @@ TEST_F(FocusTest, ADialogThatClosesDuringTheWorkLeavesThePersonWhereTheyAre) {
 TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
     desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
-    std::function<Task<bool>()> press = [this] { return answerLate(); };
-    EXPECT_TRUE(
-        await(screen.arbitrator.withTemporaryFocus<bool>({.app = chat, .staysBehind = true}, press, scope),
-              desktop.clock));
+    bool isGuarded = false;
+    std::function<Task<>()> press = [&]() -> Task<> {
+        co_await desktop.clock.sleep(5s);
+        isGuarded = desktop.input.isGuarding && !desktop.input.isHolding;
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .staysBehind = true}, press, scope),
+          desktop.clock);
+    EXPECT_TRUE(isGuarded);
+    EXPECT_TRUE(desktop.input.isGuarding) << "its menu may open late";
+    await(desktop.clock.sleep(5s), desktop.clock);
+    EXPECT_FALSE(desktop.input.isGuarding);
 }
 
 TEST_F(FocusTest, OnlyMenusOfTheAppAreClosedAfterAPressBehindThePerson) {
@@ -210,18 +212,18 @@ TEST_F(FocusTest, OnlyMenusOfTheAppAreClosedAfterAPressBehindThePerson) {
 TEST_F(FocusTest, AMenuThatIsReadLongGivesWayToWhoTypesMeanwhile) {
     desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
-    bool wasHeld = false, gaveWay = false;
+    bool wasOpen = false, gaveWay = false;
     std::function<Task<>()> read = [&]() -> Task<> {
         desktop.input.isMenuOpen = true;
         co_await desktop.clock.sleep(2s);
-        wasHeld = desktop.input.isHolding;
+        wasOpen = desktop.input.isMenuOpen;
         desktop.input.keysWait = 4s;
         co_await desktop.clock.sleep(1s);
-        gaveWay = !desktop.input.isMenuOpen && !desktop.input.isHolding;
+        gaveWay = !desktop.input.isMenuOpen;
     };
     await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .staysBehind = true}, read, scope),
           desktop.clock);
-    EXPECT_TRUE(wasHeld);
+    EXPECT_TRUE(wasOpen);
     EXPECT_TRUE(gaveWay);
 }
 

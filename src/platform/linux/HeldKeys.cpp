@@ -34,9 +34,25 @@ std::shared_ptr<HeldKeys> HeldKeys::held() {
     return keys && !keys->m_isFree ? keys : nullptr;
 }
 
-std::shared_ptr<HeldKeys> HeldKeys::hold() {
+std::shared_ptr<HeldKeys> HeldKeys::share() {
     auto keys = held();
     if (!keys) shared = keys = std::make_shared<HeldKeys>();
+    return keys;
+}
+
+std::shared_ptr<HeldKeys> HeldKeys::hold() {
+    auto keys = share();
+    auto holders = keys->m_holders.lock();
+    // Those who hold them again and again leave a guard no moment of its own.
+    if (!holders) keys->pass();
+    if (!holders) keys->m_holders = holders = std::make_shared<std::shared_ptr<HeldKeys>>(keys);
+    return {holders, keys.get()};
+}
+
+std::shared_ptr<HeldKeys> HeldKeys::guard() {
+    auto keys = share();
+    keys->learnWindows();
+    keys->m_passing.start(10ms);
     return keys;
 }
 
@@ -52,14 +68,31 @@ static constexpr auto timeForSwitching = std::chrono::milliseconds(30);
 
 HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
     if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
+    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
+    m_passing.callOnTimeout([this] { pass(); });
+    // See typeAgain.
+    if (isSwitchingKeyDown()) std::this_thread::sleep_for(timeForSwitching);
+    take();
+    m_longest = std::jthread([this, longest](std::stop_token stop) {
+        std::mutex mutex;
+        std::condition_variable_any end;
+        std::unique_lock lock(mutex);
+        while (!stop.stop_requested() && std::chrono::steady_clock::now() < m_alive.load() + longest)
+            end.wait_until(lock, stop, m_alive.load() + longest, [] { return false; });
+        if (!stop.stop_requested()) letGo();
+    });
+}
+
+bool HeldKeys::isSwitchingKeyDown() const {
+    auto down = keysDown();
+    return std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); });
+}
+
+void HeldKeys::take() {
     auto* connection = m_server.connection();
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
     auto all = keyboards(connection);
-    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
-    auto down = keysDown();
-    // See typeAgain.
-    if (std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); }))
-        std::this_thread::sleep_for(timeForSwitching);
+    m_heldModifiers.clear();
     // What is down must be what was down when they were taken.
     xcb_grab_server(connection);
     for (auto keyboard : all) {
@@ -73,14 +106,6 @@ HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
     if (!m_keyboards.empty()) letUp();
     xcb_ungrab_server(connection);
     xcb_flush(connection);
-    m_longest = std::jthread([this, longest](std::stop_token stop) {
-        std::mutex mutex;
-        std::condition_variable_any end;
-        std::unique_lock lock(mutex);
-        while (!stop.stop_requested() && std::chrono::steady_clock::now() < m_alive.load() + longest)
-            end.wait_until(lock, stop, m_alive.load() + longest, [] { return false; });
-        if (!stop.stop_requested()) letGo();
-    });
 }
 
 // Not those that lock, as Caps Lock does: pressed again, they would unlock.
@@ -146,7 +171,9 @@ void HeldKeys::read() {
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
         if (isDown && !m_firstPress) m_firstPress = std::chrono::steady_clock::now();
         if (isDown && m_switching.contains(xcb_keycode_t(stroke.detail))) m_switchedAt = m_server.pointer();
-        if ((isDown && !isRepeated) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
+        // The arrow that somebody holds down goes on, but not where nobody sees how far.
+        bool counts = !isRepeated || (m_passing.isActive() && m_holders.expired() && m_strokes.empty());
+        if ((isDown && counts) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
             m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
     }
 }
@@ -165,7 +192,7 @@ void HeldKeys::awaitServer() {
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
 }
 
-void HeldKeys::typeAgain() {
+void HeldKeys::typeAgain(Modifiers after) {
     read();
     if (m_strokes.empty()) return;
     auto down = m_heldModifiers;
@@ -205,7 +232,10 @@ void HeldKeys::typeAgain() {
     }
     m_firstPress.reset();
     // The keyboard itself tells nobody any more that these come up.
-    for (auto key : down) lift(key);
+    for (auto key : down) {
+        bool stays = after == Modifiers::stayDown && m_modifiers.contains(key);
+        stays ? void(m_leftDown.insert(key)) : lift(key);
+    }
     // The server drops what it has not read when a connection ends: a key would stay down for good.
     awaitServer();
 }
@@ -245,12 +275,76 @@ bool HeldKeys::isSwitching() const {
                || std::ranges::any_of(m_strokes, isIt, &Stroke::key));
 }
 
+// The outermost window with the keyboard.
+xcb_window_t HeldKeys::inFront() const {
+    auto* connection = m_server.connection();
+    XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    xcb_window_t window = focus ? focus->focus : XCB_NONE;
+    while (window > XCB_INPUT_FOCUS_POINTER_ROOT && window != m_server.root()) {
+        XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr));
+        if (!tree) return XCB_NONE;
+        if (tree->parent == m_server.root()) break;
+        window = tree->parent;
+    }
+    return window;
+}
+
+void HeldKeys::learnWindows() {
+    if (!m_server.isConnected()) return;
+    auto* connection = m_server.connection();
+    XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(connection, xcb_query_tree(connection, m_server.root()), nullptr));
+    if (!tree) return;
+    const auto* all = xcb_query_tree_children(tree.get());
+    m_known = {all, all + xcb_query_tree_children_length(tree.get())};
+    m_known.insert(inFront());
+}
+
+// Nobody can take the keyboard between the look and the keys: the server listens to nobody else meanwhile.
+void HeldKeys::pass() {
+    if (!m_server.isConnected() || !m_holders.expired()) return;
+    if (m_isAway && !isSwitchingKeyDown()) {
+        m_isAway = m_isFree = false;
+        take();
+        m_known.insert(inFront());
+    }
+    if (m_isFree) return;
+    // A window that stays in front so long is the person's own.
+    constexpr auto longest = std::chrono::seconds(3);
+    bool isLate = waited() > longest;
+    if (m_strokes.empty() && m_leftDown.empty()) return;
+    if (isSwitching()) {
+        giveBack();
+        m_isAway = true;
+        return;
+    }
+    xcb_grab_server(m_server.connection());
+    bool isMenuOpen = m_server.isKeyboardTaken();
+    if (!isMenuOpen && (isLate || m_known.contains(inFront()))) {
+        // Those that are still held stay down after that.
+        if (!m_strokes.empty()) m_leftDown.clear();
+        typeAgain(Modifiers::stayDown);
+        if (isLate) m_known.insert(inFront());
+    } else {
+        // Escape closes the menu only without them.
+        for (auto key : std::exchange(m_leftDown, {})) lift(key);
+    }
+    xcb_ungrab_server(m_server.connection());
+    xcb_flush(m_server.connection());
+}
+
 HeldKeys::~HeldKeys() {
     m_longest = {};
     // What was typed longer ago was for a window that may be gone, and might be a password.
     bool isFresh = std::chrono::steady_clock::now() - m_alive.load() < std::chrono::seconds(30);
-    if (!m_server.isConnected() || !isFresh) return;
+    if (m_server.isConnected() && isFresh) giveBack();
+}
+
+void HeldKeys::giveBack() {
     auto keyboards = m_keyboards;
+    for (auto key : std::exchange(m_leftDown, {})) lift(key);
     // A letter that came to the app before the last of these, or without its Shift, would be another one. But no window manager
     // can do anything meanwhile, and it must for Alt+Tab.
     for (int tries = 5; tries > 0; --tries) {

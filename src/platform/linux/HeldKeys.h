@@ -5,6 +5,8 @@
 #include "base/Clock.h"
 #include "platform/linux/XServer.h"
 
+#include <QTimer>
+
 #include <atomic>
 #include <chrono>
 #include <memory>
@@ -21,6 +23,9 @@ public:
     ~HeldKeys();
     // For all who need it at this moment: until the last of them lets go.
     static std::shared_ptr<HeldKeys> hold();
+    // For work behind the person's window, which may open a menu or a window at any moment: each key waits only while one of
+    // those has the keyboard, and none can go there. Main thread.
+    static std::shared_ptr<HeldKeys> guard();
     // What they hold now; nothing when nobody does.
     static std::shared_ptr<HeldKeys> held();
 
@@ -28,6 +33,13 @@ public:
     Duration waited();
 
 private:
+    static std::shared_ptr<HeldKeys> share();
+    void take();
+    void giveBack();
+    void pass();
+    bool isSwitchingKeyDown() const;
+    xcb_window_t inFront() const;
+    void learnWindows();
     std::set<xcb_keycode_t> keysDown() const;
     void letUp();
     void read();
@@ -36,7 +48,8 @@ private:
     void lift(xcb_keycode_t key);
     // Alt and what comes with it is still to be typed.
     bool isSwitching() const;
-    void typeAgain();
+    enum class Modifiers { comeUp, stayDown };
+    void typeAgain(Modifiers after = Modifiers::comeUp);
     void awaitServer();
     void letGo();
     void holdModifiersAgain(xcb_input_device_id_t keyboard);
@@ -56,6 +69,15 @@ private:
     std::set<xcb_keycode_t> m_switching;
     std::optional<QPoint> m_switchedAt;
     std::atomic<bool> m_isFree = false;
+    // Those who need every key held. Without them the keys are passed on.
+    std::weak_ptr<void> m_holders;
+    QTimer m_passing;
+    // The windows that were there before the work, by the outermost of each.
+    std::set<xcb_window_t> m_known;
+    // Down for the person between two of their keys: they may click with them.
+    std::set<xcb_keycode_t> m_leftDown;
+    // The person goes to another window, with their own keyboard.
+    bool m_isAway = false;
     // When the main thread was last known to run. Nobody is to find their keyboard dead, whatever keeps it.
     std::atomic<std::chrono::steady_clock::time_point> m_alive = std::chrono::steady_clock::now();
     std::jthread m_longest;

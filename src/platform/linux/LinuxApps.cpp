@@ -41,8 +41,11 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
     });
     m_keysReturn.setSingleShot(true);
     m_keysReturn.callOnTimeout([this] {
-        // Some apps bring a new window up without the keyboard: the person would no longer see what they type.
-        if (m_behind && m_server.activeWindow() == m_behind->inFront)
+        // Some apps bring a new window up without the keyboard: the person would no longer see what they type. Where none lies above
+        // theirs, they may just be calling another one.
+        auto all = m_server.windows();
+        bool isCovered = m_behind && !all.empty() && all.front().id != m_behind->inFront;
+        if (isCovered && m_server.activeWindow() == m_behind->inFront)
             m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
         m_keys.reset();
     });

@@ -65,7 +65,6 @@ static bool showsPopup(const XServer& server, int process) {
     return std::ranges::count(popups, process, &XWindow::pid) > 0;
 }
 
-// Nobody else can take the keyboard from a menu. Where that succeeds, keys wait for the moment, and none is lost.
 bool LinuxInput::menuHasKeyboard(std::optional<int> process) const {
     if (!m_server.isConnected() || !canFake() || (process && !showsPopup(m_server, *process))) return false;
     auto* connection = m_server.connection();
@@ -74,22 +73,7 @@ bool LinuxInput::menuHasKeyboard(std::optional<int> process) const {
     XReply<xcb_query_pointer_reply_t> state(
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, m_server.root()), nullptr));
     if (!state || state->mask & held) return false;
-    // Asked for any other window, the one with the keyboard would hear that it has lost it, and pages would close what the
-    // person has just opened there.
-    XReply<xcb_get_input_focus_reply_t> focus(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    bool isWindow = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
-    auto window = isWindow ? focus->focus : m_server.root();
-    XReply<xcb_grab_keyboard_reply_t> taken(
-        xcb_grab_keyboard_reply(connection,
-                                xcb_grab_keyboard(connection, true, window, XCB_CURRENT_TIME,
-                                                  XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
-                                nullptr));
-    if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {
-        xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
-        xcb_flush(connection);
-    }
-    return taken && taken->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+    return m_server.isKeyboardTaken();
 }
 
 // The key would go to the person's window if the menu closed by itself after the look: until the server is free again, nobody can
@@ -119,11 +103,14 @@ bool LinuxInput::isPointerBusy() const {
     return taken && !isFree;
 }
 
-Subscription LinuxInput::holdPersonsKeys() {
-    if (!canFake()) return {};
+Subscription LinuxInput::holdPersonsKeys() { return canFake() ? keep(HeldKeys::hold()) : Subscription(); }
+
+Subscription LinuxInput::guardPersonsKeys() { return canFake() ? keep(HeldKeys::guard()) : Subscription(); }
+
+Subscription LinuxInput::keep(std::shared_ptr<HeldKeys> keys) {
     std::lock_guard lock(m_holding);
     if (m_holds++ == 0) m_personsPlace = m_ourPlace = personsPointer();
-    return Subscription([this, held = HeldKeys::hold()]() mutable {
+    return Subscription([this, held = std::move(keys)]() mutable {
         held.reset();
         std::lock_guard lock(m_holding);
         if (--m_holds > 0) return;

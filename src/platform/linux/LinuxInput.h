@@ -10,6 +10,8 @@
 
 namespace orvane {
 
+class HeldKeys;
+
 class LinuxInput : public Input {
 public:
     LinuxInput(Clock& clock, const XServer& server, const LinuxDisplays& displays)
@@ -22,6 +24,7 @@ public:
     bool closeMenu(int process) override;
     bool isPointerBusy() const override;
     Subscription holdPersonsKeys() override;
+    Subscription guardPersonsKeys() override;
     Duration personsKeysWait() const override;
     Subscription spare(std::vector<quint64> windows) override;
 
@@ -59,6 +62,8 @@ private:
     bool isSpared(xcb_window_t window) const;
     void strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held);
     bool stroke(xcb_keycode_t key, Target window);
+    // For as long as this lives. The person's pointer goes back to its place then.
+    Subscription keep(std::shared_ptr<HeldKeys> keys);
     bool isPersonPointing() const;
     void point(QPoint at);
     std::vector<xcb_keycode_t> spareKeys() const;

@@ -78,6 +78,27 @@ QSize XServer::size() const {
     return all ? QSize(all->width, all->height) : QSize();
 }
 
+// Nobody else can take the keyboard from a menu. Where that succeeds, keys wait for the moment, and none is lost.
+bool XServer::isKeyboardTaken() const {
+    auto* connection = m_connection;
+    // Asked for any other window, the one with the keyboard would hear that it has lost it, and pages would close what the
+    // person has just opened there.
+    XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    bool isWindow = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
+    auto window = isWindow ? focus->focus : m_root;
+    XReply<xcb_grab_keyboard_reply_t> taken(
+        xcb_grab_keyboard_reply(connection,
+                                xcb_grab_keyboard(connection, true, window, XCB_CURRENT_TIME,
+                                                  XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
+                                nullptr));
+    if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {
+        xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+    }
+    return taken && taken->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+}
+
 QPoint XServer::pointer() const {
     if (!isConnected()) return {};
     XReply<xcb_query_pointer_reply_t> reply(

@@ -72,6 +72,8 @@ public:
     virtual xcb_window_t activeWindow() const;
     // Another window has it, of which no event of the server tells. Main thread.
     Signal<> activeChanged;
+    // Some program keeps all keys for itself, as one with an open menu does.
+    bool isKeyboardTaken() const;
     // Where the pointer is, in pixels.
     QPoint pointer() const;
     // Since anybody touched keyboard or pointer, programs too; 0 where nobody knows.

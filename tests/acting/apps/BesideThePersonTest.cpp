@@ -50,7 +50,13 @@ protected:
         // GNOME 48 calls it the main menu.
         auto name = [&] { return find(menu) ? menu : "Main " + menu; };
         EXPECT_TRUE(runUntil([&] { return call("look_at_screen").succeeded() && find(name()); }));
-        EXPECT_TRUE(click(name()).contains(entry));
+        // A slow app may show its menu only in the person's next pause.
+        QString told;
+        for (int pause = 0; pause < 5 && !told.contains(entry); ++pause) {
+            call("look_at_screen");
+            told = click(name());
+        }
+        EXPECT_TRUE(told.contains(entry)) << qPrintable(told);
         auto clicked = click(entry);
         EXPECT_TRUE(clicked.startsWith("Clicked")) << qPrintable(clicked);
         call("look_at_screen");

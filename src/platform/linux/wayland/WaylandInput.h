@@ -18,6 +18,7 @@ public:
     bool isPointerBusy() const override { return false; }
     // They cannot be held. But from then on the person's first one is known at once.
     Subscription holdPersonsKeys() override;
+    Subscription guardPersonsKeys() override { return holdPersonsKeys(); }
     Duration personsKeysWait() const override;
     Subscription spare(std::vector<quint64>) override { return {}; }
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
