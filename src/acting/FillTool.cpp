@@ -110,8 +110,8 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
                        const RequestScope& scope) {
     auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
-    // A page needs its fields for an answer. An app keeps what is written there.
-    bool isKept = !look.hasAncestor(field.index, Role::webArea) && field.role != Role::searchField
+    // A site needs its fields for an answer. An app keeps what is written there, and so do its own pages, such as its settings.
+    bool isKept = look.siteOf(field.index).isEmpty() && field.role != Role::searchField
                   && !PressWords::search.isIn(field.label()) && !AddressBar::is(field, look);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));

@@ -271,7 +271,11 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     EXPECT_FALSE(asks("write milk into my notes", notes));
     EXPECT_FALSE(asks("could you write milk into my notes?", notes));
     EXPECT_FALSE(asks("where is the tea?", {.role = Role::searchField, .title = "Notes"}));
-    EXPECT_FALSE(asks("when is the next train?", {.role = Role::webArea, .children = {notes}}));
+    auto page = [&](const char* address) {
+        return SimulatedElement{.role = Role::webArea, .children = {notes}, .address = QUrl(address)};
+    };
+    EXPECT_FALSE(asks("when is the next train?", page("https://trains.example/")));
+    EXPECT_TRUE(asks("when is the next train?", page("about:preferences")));
 }
 
 // A click would set a slider to wherever it lands.
