@@ -1,6 +1,7 @@
 #include "request/RequestWords.h"
 
 #include "base/Phrases.h"
+#include "base/Text.h"
 
 #include <QRegularExpression>
 
