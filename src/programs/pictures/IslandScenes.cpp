@@ -347,7 +347,7 @@ std::vector<ChatScene> chatScenes() {
              messages.back().isDraft = true;
              chat.setMessages(messages);
              chat.setThinking(false);
-             island.apply(IslandState::Event{AgentEvent::Answer{""}});
+             island.apply(IslandState::Event{AgentEvent::Answer{.text = "", .showsSteps = true}});
          }},
         {"markup",
          [](IslandModel&, ChatModel& chat, bool vietnamese) {
