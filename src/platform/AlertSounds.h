@@ -1,4 +1,4 @@
-// The desktop's own sounds for what needs attention. Main thread.
+// The desktop's own alert sounds. Main thread.
 #pragma once
 
 #include "base/Subscription.h"
@@ -11,9 +11,9 @@ class AlertSounds {
 public:
     virtual ~AlertSounds() = default;
 
-    // Plays the sound again and again until the subscription ends. One that this desktop lacks is silent.
+    // Repeats the sound until the subscription ends. Silent if this desktop lacks the sound.
     virtual Subscription loop(const QString& name) = 0;
-    // Plays it once, and waits for nobody.
+    // Plays the sound once, without waiting for its end.
     virtual void play(const QString& name) = 0;
 };
 

@@ -1,4 +1,4 @@
-// What the person has set for the windows of their whole desktop. Main thread.
+// The person's settings for the look of the whole desktop. Main thread.
 #pragma once
 
 #include "base/Observable.h"
@@ -9,9 +9,9 @@ class Appearance {
 public:
     virtual ~Appearance() = default;
 
-    // Nothing is to move that could as well stand still.
+    // Avoid every animation that is not needed.
     Observable<bool> reducesMotion{false};
-    // Nothing is to shine through what lies in front of it.
+    // Windows are opaque.
     Observable<bool> reducesTransparency{false};
     Observable<bool> isDark{true};
 };

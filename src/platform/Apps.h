@@ -1,5 +1,5 @@
-// The other apps of this computer: which run, which are installed, how one is started and asked to quit.
-// Orvane itself is never among them. Main thread.
+// The other apps of this computer: the running and the installed ones, how to start one and ask it to quit. Orvane itself is
+// never among them. Main thread.
 #pragma once
 
 #include "base/Signal.h"
@@ -11,24 +11,22 @@
 
 namespace orvane {
 
-// An app on the disk.
 struct InstalledApp {
     // "org.gnome.TextEditor": the name of its desktop file.
     QString id;
-    // As people see it, in their language.
+    // In the person's language.
     QString name;
-    // Its desktop file.
+    // The path of its desktop file.
     QString file;
-    // What else they call it: its name in another language, or what it is ("Text Editor").
+    // Its name in other languages, and its kind ("Text Editor").
     std::vector<QString> otherNames;
     bool operator==(const InstalledApp&) const = default;
 };
 
-// An app that was running when it was asked for; `Apps::isRunning` tells whether it still is. A text that the
-// app does not have is empty.
+// An app that was running at the time of the question; `Apps::isRunning` tells whether it still is. Texts that the app lacks
+// are empty.
 struct App {
     enum class Kind {
-        // One that people open and close.
         regular,
         // Runs without windows of its own.
         background,
@@ -37,7 +35,7 @@ struct App {
     };
 
     int pid = 0;
-    // Tells it from a later process with the same number.
+    // Distinguishes it from a later process with the same number.
     qint64 startedAt = 0;
     QString name;
     QString id;
@@ -53,31 +51,29 @@ public:
 
     // In a stable order, the longest running first.
     virtual std::vector<App> running() const = 0;
-    // The one in front; nothing when that is Orvane or nobody.
+    // Nothing when Orvane or no app is in front.
     virtual std::optional<App> frontmost() const = 0;
     virtual bool isRunning(const App& app) const = 0;
 
-    // In the order in which names are looked up: the person's own first.
+    // In the order in which names are looked up: the person's own apps first.
     virtual std::vector<InstalledApp> installed() const = 0;
-    // Those that offer to open such an address, the person's choice first.
+    // The apps that can open such an address, the person's choice first.
     virtual std::vector<InstalledApp> appsFor(const QUrl& url) const = 0;
 
-    // Starts the app behind the one in front, and gives it as soon as its process runs; its window comes
-    // later, and a launcher may hand over to another process of the same id. An app that runs already is
-    // asked for a window. Throws an Error.
+    // Starts the app behind the one in front, and returns as soon as its process runs. Its window comes later, and a launcher
+    // may hand over to another process of the same id. An app that already runs is asked for a window. Throws an Error.
     virtual Task<App> launch(InstalledApp app) = 0;
     // Opens an address or a file with the app that the person has chosen for it. Throws an Error.
     virtual Task<> open(QUrl url) = 0;
     // Opens an address with this app, behind the one in front. Throws an Error.
     virtual Task<> openBehind(QUrl url, InstalledApp app) = 0;
 
-    // For some seconds from now on, whatever new window this app brings to the front goes back behind the one that is there
-    // now, and so does a dialog that the desktop shows for it. What the person brings there stays.
+    // For some seconds, new windows of this app that come to the front go back behind the current front window, and so do
+    // dialogs that the desktop shows for the app. Windows that the person brings forward stay.
     virtual void keepBehind(const App& app) = 0;
-    // Brings it to the front, with this one of its windows (Window::id), else with the uppermost. Takes effect later.
+    // Brings the app to the front, with the given window (Window::id) or else its uppermost. Takes effect later.
     virtual void activate(const App& app, std::optional<quint64> window = {}) = 0;
-    // As if the person closed its windows: it may ask what to do with unsaved work, and stay. It asks behind the app in
-    // front.
+    // As if the person closed its windows: the app may ask about unsaved work, behind the app in front, and keep running.
     virtual void requestQuit(const App& app) = 0;
     // Ends the process. Unsaved work is lost.
     virtual void terminate(const App& app) = 0;

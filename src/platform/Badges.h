@@ -1,4 +1,4 @@
-// The numbers on the icons of other apps: how much is new there. Main thread.
+// The numbers on the icons of other apps, such as unread messages. Main thread.
 #pragma once
 
 #include "base/Signal.h"
@@ -11,7 +11,7 @@ class Badges {
 public:
     virtual ~Badges() = default;
 
-    // By the app's name. Apps without a number are not in it.
+    // By the app's name. Apps without a number are left out.
     virtual std::map<QString, int> all() const = 0;
 
     Signal<> changed;

@@ -1,5 +1,5 @@
-// The tabs of the person's own browsers. Nothing here takes the focus from another app. Whoever needs the person's leave
-// to see them gets no answer without it. Main thread.
+// The tabs of the person's own browsers. Nothing here takes the focus from another app. Browsers that need the person's
+// permission give no answer without it. Main thread.
 #pragma once
 
 #include "platform/Apps.h"
@@ -7,18 +7,18 @@
 namespace orvane {
 
 struct BrowserTab {
-    // The browser's own numbers, the same for as long as they are open.
+    // The browser's own numbers, stable while the window and the tab are open.
     qint64 window = 0;
     qint64 id = 0;
-    // 1 is the window in front, and the first tab of a window.
+    // Both count from 1: the front window, and the first tab of a window.
     int windowOrder = 1;
     int index = 1;
-    // The one that its window shows.
+    // Its window shows this tab.
     bool isCurrent = false;
     QString url;
     QString title;
 
-    // In small letters; empty when the address has none.
+    // In lower case; empty when the address has no host.
     QString host() const { return QUrl(url).host().toLower(); }
     bool operator==(const BrowserTab&) const = default;
 };
@@ -27,7 +27,7 @@ class BrowserTabs {
 public:
     enum class Access {
         granted,
-        // The person agreed, and the browser runs since before that.
+        // The person agreed, but the browser must be restarted first.
         fromNextStart,
         notDetermined,
         denied
@@ -35,31 +35,31 @@ public:
 
     struct Opened {
         BrowserTab tab;
-        // Which tab the window showed before; nothing for a new window.
+        // The tab that the window showed before; nothing for a new window.
         std::optional<qint64> previous;
     };
     enum class Place { tab, window };
 
     virtual ~BrowserTabs() = default;
 
-    // Whether the tabs of such an app can be seen at all.
+    // Whether the tabs of this app can be read at all.
     virtual bool knows(const App& app) const = 0;
     // Never asks the person.
     virtual Task<Access> access(App browser) = 0;
-    // The person has agreed: does what the browser needs. The desktop may ask for their password.
+    // Call it after the person agreed: sets up what the browser needs. The desktop may ask for their password.
     virtual Task<Access> request(App browser) = 0;
-    // Nothing is determined any more, for any browser. False when something of it is left.
+    // Resets the access to notDetermined for all browsers. False when something could not be removed.
     virtual bool forget() = 0;
 
-    // What could not be done, or not within some seconds, gives nothing.
-    // Window by window, the one in front first.
+    // The calls below return nothing when they fail or take more than some seconds.
+    // Window by window, the front one first.
     virtual Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop) = 0;
     // Shows the tab in its window.
     virtual Task<bool> select(App browser, qint64 tab, std::stop_token stop) = 0;
-    // Shows the page in a new tab, in the given window when it is still there; in a new window where there is no other.
+    // Opens the page in a new tab of the given window, if that is still open; in a new window if the browser has none.
     virtual Task<std::optional<Opened>> open(App browser, QUrl url, Place place, std::optional<qint64> window,
                                              std::stop_token stop) = 0;
-    // Gives how many were closed; some may have been gone.
+    // Returns how many tabs were closed; some may have been gone already.
     virtual Task<std::optional<int>> close(App browser, std::vector<qint64> tabs, std::stop_token stop) = 0;
 };
 

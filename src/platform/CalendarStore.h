@@ -1,4 +1,4 @@
-// The person's reminders and events, kept where their other apps see them. All of it is slow, and throws an Error where the
+// The person's reminders and events, in the store that their other apps use. All calls are slow, and throw an Error when the
 // store is missing or refuses. Main thread.
 #pragma once
 
@@ -12,7 +12,7 @@ namespace orvane {
 
 struct ReminderRecord {
     QString id;
-    // Null when there is none.
+    // Null when there is no title.
     QString title;
     std::optional<QDateTime> due;
     bool isCompleted = false;
@@ -22,12 +22,12 @@ struct ReminderRecord {
 };
 
 struct EventRecord {
-    // Each occurrence of a series has its own.
+    // Each occurrence of a series has its own id.
     QString id;
-    // Null when there is none.
+    // Null when there is no title.
     QString title;
     QDateTime start;
-    // Of an all-day event: the last second of its last day.
+    // For an all-day event: the last second of its last day.
     QDateTime end;
     bool isAllDay = false;
     QString calendarName;
@@ -43,17 +43,17 @@ public:
 
     // Of all lists, in the store's order.
     virtual Task<std::vector<ReminderRecord>> reminders() = 0;
-    // Adds one with an alarm at its time to the list for new reminders, and gives its id; nothing when there is no such
-    // list. The list's name is not looked at.
+    // Adds a reminder, with an alarm at its due time, to the default list, and returns its id; nothing when there is no
+    // default list. Ignores `listName`.
     virtual Task<std::optional<QString>> add(ReminderRecord reminder) = 0;
     virtual Task<> setCompleted(QString id, bool completed) = 0;
     virtual Task<> removeReminders(std::vector<QString> ids) = 0;
 
-    // Of all calendars: whatever touches the span.
+    // The events of all calendars that overlap the span.
     virtual Task<std::vector<EventRecord>> events(QDateTime from, QDateTime to) = 0;
     virtual Task<std::optional<EventRecord>> event(QString id) = 0;
     virtual Task<std::optional<QString>> add(EventRecord event) = 0;
-    // Changes title, times, place and notes of this event alone, never of the series that it belongs to. Tells nobody.
+    // Changes title, times, place and notes of this event alone, never of its series. Sends no notice to attendees.
     virtual Task<> save(EventRecord event) = 0;
     virtual Task<> removeEvent(QString id) = 0;
 };

@@ -1,4 +1,4 @@
-// The cameras of this computer, and their pictures as they come. Any thread, but for the signal.
+// The cameras of this computer and their live pictures. Any thread, except for the signal.
 //
 //     auto session = cameras.open(camera.id, *this);          // `picture` is called from now on
 //     session.reset();                                        // and never again
@@ -15,9 +15,8 @@
 namespace orvane {
 
 struct PhantomCameraDevice {
-    // The same each time it is plugged in, and after a restart.
+    // Stays the same after replugging and after a restart.
     QString id;
-    // As people see it.
     QString name;
     bool isBuiltIn = false;
     // A phone that serves as a camera.
@@ -25,14 +24,14 @@ struct PhantomCameraDevice {
     bool operator==(const PhantomCameraDevice&) const = default;
 };
 
-// One picture, there only while it is handed over. As most cameras give it: four bytes hold two pixels, as the brightness
-// of the first (16 black, 235 white), their blue, the brightness of the second, their red.
+// One picture, valid only during the call. The format is YUYV: four bytes hold two pixels, as the first one's brightness (16
+// black, 235 white), their blue, the second one's brightness, their red.
 struct CameraPicture {
     const uchar* pixels = nullptr;
     int width = 0;
     int height = 0;
     int bytesPerRow = 0;
-    // How long ago the camera took it; nothing when it does not say.
+    // The time since the camera took the picture; nothing when the camera does not say.
     std::optional<Duration> age;
 
     const uchar* row(int y) const { return pixels + qsizetype(y) * bytesPerRow; }
@@ -44,15 +43,15 @@ public:
     virtual ~CameraReceiver() = default;
 
     virtual void picture(const CameraPicture& picture) = 0;
-    // So many pictures came while the last one was looked at, and were dropped.
+    // This many pictures were dropped while the receiver was busy with the last one.
     virtual void dropped(int count) = 0;
-    // The camera was unplugged, or broke. The last call.
+    // The camera was unplugged or failed. This is the last call.
     virtual void ended() = 0;
 };
 
 class CameraSession {
 public:
-    // Waits for a call that is under way. Not from such a call.
+    // Waits for a running call to the receiver, so never destroy the session from within one.
     virtual ~CameraSession() = default;
 };
 
@@ -60,12 +59,12 @@ class Cameras {
 public:
     virtual ~Cameras() = default;
 
-    // Those that are there now, in an order that stays.
+    // The connected cameras, in a stable order.
     virtual std::vector<PhantomCameraDevice> all() const = 0;
-    // 640 × 480 pixels at 30 pictures a second, or what the camera has nearest to that. Takes a moment. Throws an Error.
+    // 640 × 480 pixels at 30 pictures a second, or the nearest that the camera offers. Takes a moment. Throws an Error.
     virtual std::unique_ptr<CameraSession> open(const QString& id, CameraReceiver& receiver) = 0;
 
-    // One came or went. Main thread.
+    // A camera was connected or removed. Main thread.
     Signal<> changed;
 };
 

@@ -1,4 +1,3 @@
-// What the person copied last, and where "Copy" puts things. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -8,10 +7,10 @@
 
 namespace orvane {
 
-// The same thing in every form that its owner offers: "text/plain" in UTF-8, "text/html", "image/png".
+// The same content in every format that its owner offers: "text/plain" in UTF-8, "text/html", "image/png".
 using ClipboardForms = std::map<QString, QByteArray>;
 
-// A text that lies there for a moment only: programs that keep a history leave it out.
+// A text that is on the clipboard only briefly: clipboard managers leave it out of their history.
 inline ClipboardForms passingText(const QString& text) {
     return {{"text/plain", text.toUtf8()}, {"x-kde-passwordManagerHint", "secret"}};
 }
@@ -20,17 +19,16 @@ class Clipboard {
 public:
     virtual ~Clipboard() = default;
 
-    // The plain text; empty when there is none. The app that owns it is asked, so this waits, a second at
-    // most.
+    // The plain text; empty when there is none. Asks the app that owns it, so this takes up to a second.
     virtual Task<QString> text() = 0;
     virtual void setText(const QString& text) = 0;
 
-    // All forms, so that they can be put back after something else lay there for a moment. Nothing when they cannot all be
-    // had: there is too much, or their owner takes too long.
+    // All formats, to restore them after the clipboard was used briefly. Nothing when some are missing: the content is too
+    // large, or its owner too slow.
     virtual Task<std::optional<ClipboardForms>> forms() = 0;
-    // None clears it.
+    // An empty map clears the clipboard.
     virtual void setForms(const ClipboardForms& forms) = 0;
-    // Rises whenever anybody puts something there, Orvane too.
+    // Rises with every change, Orvane's own included.
     virtual int changeCount() const = 0;
 };
 

@@ -1,4 +1,4 @@
-// The person's address book. Where there is none, nobody is in it. Main thread.
+// The person's address book; empty where the desktop has none. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -20,9 +20,8 @@ class Contacts {
 public:
     virtual ~Contacts() = default;
 
-    // The cards with this text in a name. Neither case nor accents count.
+    // The cards with this text in a name, ignoring case and accents.
     virtual Task<std::vector<ContactCard>> matching(QString text) = 0;
-    // The person's own card.
     virtual Task<std::optional<ContactCard>> me() = 0;
 };
 

@@ -1,4 +1,4 @@
-// The numbers that sliders and fields with small buttons hold, as people write them.
+// The numbers in sliders and spin boxes, as people write them.
 #pragma once
 
 #include "platform/ElementRoles.h"
@@ -7,10 +7,10 @@
 
 namespace orvane::ControlNumber {
 
-// Holds a number and no text. Accessibility::setText takes one for it.
+// The control holds a number instead of text. Accessibility::setText accepts the number as text.
 inline bool isHeldBy(Role role) { return role == Role::slider || role == Role::incrementor; }
 
-// "70", "2,5" or "800 px": with at most a unit after it.
+// Accepts "70", "2,5" and "800 px": a number and at most a unit.
 std::optional<double> in(const QString& text);
 
 } // namespace orvane::ControlNumber

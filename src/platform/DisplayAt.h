@@ -1,4 +1,4 @@
-// Which screen a point is on. The edge that two screens share belongs to the second alone.
+// Which screen a point is on. The shared edge of two screens belongs to the second one only.
 #pragma once
 
 #include "platform/Displays.h"
@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// Null where there is none.
+// Null when the point is on no screen.
 inline const Display* displayAt(const std::vector<Display>& displays, QPointF point) {
     auto found = std::ranges::find_if(displays, [&](const Display& display) {
         const auto& bounds = display.bounds;
@@ -25,7 +25,7 @@ inline QPointF nearestOnScreen(const std::vector<Display>& displays, QPointF poi
     double least = INFINITY;
     for (const Display& display : displays) {
         const auto& bounds = display.bounds;
-        // The last point of a screen is the one before its edge.
+        // The bounds exclude the right and bottom edge.
         QPointF there(std::clamp(point.x(), bounds.left(), std::max(bounds.right() - 1, bounds.left())),
                       std::clamp(point.y(), bounds.top(), std::max(bounds.bottom() - 1, bounds.top())));
         double way = std::hypot(there.x() - point.x(), there.y() - point.y());

@@ -1,4 +1,4 @@
-// The screens, and where the pointer is. Points are global, origin top left, y down. Any thread reads.
+// The screens and the pointer. Points are global, with the origin at the top left. Any thread may read.
 #pragma once
 
 #include "base/Signal.h"
@@ -14,13 +14,13 @@ namespace orvane {
 struct Display {
     QString id;
     QRectF bounds;
-    // Without the panels that the desktop keeps free.
+    // Without the panels of the desktop.
     QRectF visible;
-    // Pixels for each point.
+    // Pixels per point.
     double scale = 1;
-    // The camera housing at its top edge.
+    // The camera housing at the top edge.
     std::optional<QRectF> notch;
-    // The one that the desktop prefers.
+    // The desktop's primary screen.
     bool main = false;
     bool operator==(const Display&) const = default;
 };
@@ -33,11 +33,10 @@ public:
     virtual std::vector<Display> all() const = 0;
     virtual QPointF pointer() const = 0;
 
-    // A screen came, went, moved or changed its size or scale, and windows may stand elsewhere or be as large as before. Main
+    // A screen was connected, removed, moved, resized or rescaled; windows may have moved or kept their old size. Main
     // thread.
     Signal<> changed;
-    // Where it is now. Told a few times a second at most, and only where it can go to another screen. Main
-    // thread.
+    // The new position, a few times a second at most, and only while there are several screens. Main thread.
     Signal<QPointF> pointerMoved;
 };
 

@@ -1,4 +1,4 @@
-// What the elements in other apps' windows are.
+// The roles of elements in other apps' windows.
 #pragma once
 
 #include <QString>
@@ -8,18 +8,17 @@
 namespace orvane {
 
 enum class Role {
-    // Holds others, and is nothing more that we know of.
+    // A container without a more specific role.
     group,
     button,
     cell,
     checkBox,
-    // A field with a list to choose from.
     comboBox,
-    // A dialog within a window; one that is a window of its own has Subrole::dialog.
+    // A dialog inside a window; a dialog with a window of its own has Subrole::dialog.
     dialog,
     heading,
     image,
-    // A number with small buttons that change it.
+    // A spin box.
     incrementor,
     link,
     list,
@@ -50,22 +49,21 @@ enum class Role {
 
 enum class Subrole {
     none,
-    // A window that asks something.
+    // A dialog with a window of its own.
     dialog,
-    // What a page hands in together.
+    // The fields that a web page submits together.
     form,
     password,
     terminal,
-    // Closes, hides or enlarges the app's own window.
+    // Closes, minimises or maximises the app's own window.
     windowButton,
 };
 
 namespace ElementRoles {
 
-// "AXButton": the word that models read.
+// "AXButton": the name that models read.
 QString name(Role role);
 
-// Takes typed text.
 inline const std::set<Role> editable{Role::textField, Role::textArea, Role::comboBox, Role::searchField};
 
 // Can be clicked, chosen or typed into.
@@ -74,12 +72,11 @@ inline const std::set<Role> actionable{
     Role::checkBox, Role::radioButton, Role::popUpButton, Role::menuItem, Role::menuButton,  Role::tab,
     Role::cell,     Role::row,         Role::incrementor, Role::slider};
 
-// Does something when it is clicked, and does not only take the choice or the caret.
+// A click triggers something, instead of only selecting or placing the caret.
 inline bool acts(Role role) {
     return actionable.contains(role) && !editable.contains(role) && role != Role::cell && role != Role::row;
 }
 
-// Only says something.
 inline const std::set<Role> text{Role::staticText, Role::heading};
 
 } // namespace ElementRoles

@@ -55,7 +55,7 @@ bool ElementWalk::isInside(const Next& next, const std::set<Role>& roles) const 
 ElementTree ElementWalk::finish() {
     ElementTree tree{.complete = m_waiting.empty() && m_underWay == 0};
     tree.elements.reserve(m_read.size());
-    // The elements in which the next one may stand, from the outermost.
+    // The ancestors of the next element, outermost first.
     std::vector<int> open;
     for (auto& [place, read] : m_read) {
         int index = int(tree.elements.size());

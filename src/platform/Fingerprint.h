@@ -1,4 +1,4 @@
-// Whether it is the person themselves: a finger on the reader. Main thread.
+// Confirms the person's identity with a fingerprint reader. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -9,10 +9,10 @@ class Fingerprint {
 public:
     virtual ~Fingerprint() = default;
 
-    // There is a reader, and it knows a finger of this account.
+    // There is a reader, and this account has a finger enrolled.
     virtual Task<bool> isReady() = 0;
-    // Waits for the finger. False when none was recognised, whatever the reason. Ends with Cancelled after a stop; the reader
-    // is free again by then.
+    // Waits for the finger. False when none was recognised, for whatever reason. A stop ends it with Cancelled, once the
+    // reader is free again.
     virtual Task<bool> recognise(std::stop_token stop) = 0;
 };
 

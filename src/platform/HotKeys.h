@@ -1,4 +1,4 @@
-// Keys that work while another app is in front. Main thread.
+// Global keyboard shortcuts: they work while another app is in front. Main thread.
 #pragma once
 
 #include "base/Subscription.h"
@@ -11,9 +11,9 @@ class HotKeys {
 public:
     virtual ~HotKeys() = default;
 
-    // Calls the function once at each press until the subscription ends, and the other one when the key comes up again. An
-    // empty subscription when somebody has the key, or the desktop lets nobody take one. Some desktops ask the person first:
-    // they show the purpose, in a few words of the person's language.
+    // Calls `pressed` once per press until the subscription ends, and `released` when the key comes up. Returns an empty
+    // subscription when another program has the key or the desktop allows no shortcuts. Some desktops ask the person first
+    // and show them `purpose`: a few words in the person's language.
     //
     //     m_chatKey = hotKeys.grab(Qt::ALT | Qt::Key_Space, "Open the chat", [this] { openChat(); });
     virtual Subscription grab(QKeyCombination key, const QString& purpose, std::function<void()> pressed,

@@ -1,7 +1,7 @@
-// Keys and pointer: what the person does with them, and what Orvane presses in their place. Points are global.
-// Main thread, but for the pointer, which any thread may move and press.
+// Keyboard and pointer: what the person does with them, and the events that Orvane sends. Points are global. Main thread,
+// except that any thread may move and press the pointer.
 //
-// Keys are named as Qt names them: the key that gives commands is Qt::CTRL, whatever stands on it.
+// Keys have Qt's names: the command key is Qt::CTRL, whatever its label.
 //
 //     input.press(Qt::CTRL | Qt::Key_A);                // as if the person did it, in whatever is in front
 //     input.press(Qt::Key_Return, window.id);           // in a window behind others
@@ -19,49 +19,49 @@ enum class MediaKey { playPause, next, previous };
 
 class Input {
 public:
-    // The id of a Window. Without one, an event goes to whatever has the keyboard or lies under the point.
+    // The id of a Window. Without one, an event goes to the window with the keyboard or under the point.
     using Target = std::optional<quint64>;
 
     virtual ~Input() = default;
 
-    // For whatever plays now, in any app. False when there is no player.
+    // Controls the current player, in any app. False when there is no player.
     virtual Task<bool> press(MediaKey key) = 0;
 
-    // Since the person last touched keyboard or pointer. What Orvane presses does not count.
+    // The time since the person last used keyboard or pointer. Orvane's own events do not count.
     virtual Duration sinceLastInput() const = 0;
 
-    // An open menu, of this process where one is given, has the keyboard: keys go to it, whatever is in front.
+    // An open menu (of the given process, if any) has the keyboard: keys go to the menu, whatever is in front.
     virtual bool menuHasKeyboard(std::optional<int> process = {}) const = 0;
-    // Escape for such a menu, and for nothing else, whatever closes meanwhile. False when there is none.
+    // Sends Escape to such a menu, and to nothing else even if the menu closes meanwhile. False when there is none.
     virtual bool closeMenu(int process) = 0;
 
-    // A press or a turn of the wheel is still on its way: a window manager may look at each first, and bring forward whatever
-    // lies there by then.
+    // A press or a turn of the wheel is still on its way: a window manager may inspect each first, and raise the window that
+    // is under the pointer by then.
     virtual bool isPointerBusy() const = 0;
 
-    // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
-    // lets no program do that.
+    // Holds back the person's typing until the subscription ends; it then goes to the window in front. No effect where the
+    // desktop does not allow that.
     virtual Subscription holdPersonsKeys() = 0;
-    // For work behind the person's window. What they type goes there at once, and waits only while a menu or a new window has
-    // the keyboard: neither gets any of it, however late it comes.
+    // For work behind the person's window. Their typing goes to that window at once, and waits only while a menu or a new
+    // window has the keyboard: neither ever receives it.
     virtual Subscription guardPersonsKeys() = 0;
-    // How long the first of them has waited; 0 when none does. Without end where none can wait: it has gone astray.
+    // How long the first held key has waited; 0 when none waits. Infinite where keys cannot be held and go astray.
     virtual Duration personsKeysWait() const = 0;
 
-    // Until this ends, no key, click or turn of the wheel that goes to whatever is in front reaches one of these windows,
-    // however fast somebody brings it forward: it does not go out then.
+    // Until the subscription ends, no key, click or turn of the wheel without a target reaches these windows: if one of them
+    // comes to the front, the event is not sent.
     virtual Subscription spare(std::vector<quint64> windows) = 0;
 
-    // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in
-    // the background: some are known to and say no here, of others look at what became of it.
+    // Each call returns whether the event was sent; events keep the order of the calls. Some apps ignore events in the
+    // background: the call returns false for those that are known to. Check the result for the others.
     virtual bool press(QKeyCombination key, Target window = {}) = 0;
-    // Any letters of any language, as key after key. Ends with Cancelled between two of them.
+    // Types any text in any language, key by key. Ends with Cancelled between two keys.
     virtual Task<bool> type(QString text, Target window, std::stop_token stop) = 0;
-    // The first button. One that is down when Orvane ends comes up.
+    // The primary button. Released when Orvane ends.
     virtual bool button(bool down, QPointF at, Target window = {}) = 0;
-    // With the button down, it drags.
+    // Drags while the button is down.
     virtual bool movePointer(QPointF to) = 0;
-    // Up when positive.
+    // Positive values scroll up.
     virtual bool scroll(int lines, std::optional<QPointF> at = {}, Target window = {}) = 0;
 };
 

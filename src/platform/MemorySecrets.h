@@ -1,4 +1,4 @@
-// Secrets that last as long as the program, for tests and programs of developers.
+// Secrets in memory only, for tests and developers' programs.
 #pragma once
 
 #include "platform/Secrets.h"
@@ -10,7 +10,7 @@ namespace orvane {
 
 class MemorySecrets : public Secrets {
 public:
-    // Until `unlock`, which then stands for a person who agrees.
+    // `locked` lasts until `unlock`, which simulates that the person agrees.
     explicit MemorySecrets(bool locked = false) : m_locked(locked) {}
 
     std::optional<QByteArray> read(const Item& item) override {
@@ -34,7 +34,7 @@ public:
         m_locked = false;
     }
 
-    // What happens to a keychain in the meantime.
+    // Simulates a keychain that locks itself.
     void lock() {
         std::lock_guard lock(m_mutex);
         m_locked = true;

@@ -1,4 +1,4 @@
-// What the person says, as 16 kHz mono samples between -1 and 1. Main thread, but for the samples themselves.
+// The sound of the microphone, as 16 kHz mono samples between -1 and 1. Main thread, except for the samples themselves.
 //
 //     co_await microphone.start({.voiceProcessing = true}, [](const Samples& samples) { … });
 #pragma once
@@ -16,25 +16,25 @@ constexpr int samplesPerSecond = 16'000;
 class Microphone {
 public:
     struct Options {
-        // Takes out of the sound what this computer plays itself, and noise.
+        // Removes noise, and the sound that this computer plays itself.
         bool voiceProcessing = false;
     };
-    // Called on the sound service's own thread about every 40 ms, never with nothing. It must not wait for anybody.
+    // Called on the sound service's own thread about every 40 ms, never with an empty list. It must not block.
     using Listener = std::function<void(const Samples& samples)>;
 
     virtual ~Microphone() = default;
 
-    // Whether there is one at all. Listens to nothing.
+    // Whether there is a microphone. Does not listen.
     virtual Task<bool> exists() = 0;
-    // The code of an Error that says nothing about the next try: the sound service took too long.
+    // The code of the Error when the sound service took too long: the next try may succeed.
     static constexpr int tooSlow = 1;
-    // Listens from now on, in place of what ran before. Throws an Error when there is no microphone, or when it does not
-    // start like this.
+    // Starts listening, and replaces a running listener. Throws an Error when there is no microphone or it does not start
+    // with these options.
     virtual Task<> start(Options options, Listener listener) = 0;
-    // The listener is not called any more once this has returned.
+    // The listener is not called after this returns.
     virtual void stop() = 0;
 
-    // Another microphone or output has come into use, or the one in use has gone: what runs may hear nothing.
+    // The microphone or output in use was changed or removed: a running listener may hear nothing.
     Signal<> configurationChanged;
 };
 

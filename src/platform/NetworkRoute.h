@@ -9,10 +9,9 @@ class NetworkRoute {
 public:
     virtual ~NetworkRoute() = default;
 
-    // Unknown counts as there: a request that fails says more than one that was never tried.
+    // True when unknown: a failed request says more than one that was never tried.
     virtual bool isAvailable() const = 0;
 
-    // With the new answer.
     Signal<bool> changed;
 };
 

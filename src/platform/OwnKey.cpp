@@ -2,12 +2,12 @@
 
 namespace orvane {
 
-// No desktop tells when a key comes free.
+// Desktops send no signal when a key becomes free.
 static constexpr Duration betweenAttempts = 5s;
 
 void OwnKey::take(std::vector<QKeyCombination> choices, const QString& purpose, std::function<void()> pressed,
                   std::function<void()> released) {
-    // The old one may be wanted again.
+    // Frees the old key first, since `choices` may contain it.
     m_taken.end();
     m_choices = std::move(choices);
     m_grab = [=, this](QKeyCombination key) { return m_keys.grab(key, purpose, pressed, released); };

@@ -1,5 +1,5 @@
-// A key of ours that works while another app is in front: the first of a few that no other program has. Where they have all of
-// them, it is tried again until one comes free. Main thread.
+// A global shortcut of Orvane's own: the first of a few keys that no other program has. While all are taken, it tries again
+// until one becomes free. Main thread.
 //
 //     m_chatKey.take({Qt::ALT | Qt::Key_Space}, "Open the chat", [this] { openChat(); });
 #pragma once
@@ -17,11 +17,11 @@ class OwnKey {
 public:
     OwnKey(HotKeys& keys, Clock& clock) : m_keys(keys), m_clock(clock) {}
 
-    // In place of the one before. The rest is as for `HotKeys::grab`.
+    // Replaces the previous key. The other arguments are those of `HotKeys::grab`.
     void take(std::vector<QKeyCombination> choices, const QString& purpose, std::function<void()> pressed,
               std::function<void()> released = {});
     void letGo() { take({}, {}, {}); }
-    // Nothing while others have them all.
+    // Nothing while other programs have all the keys.
     const Observable<std::optional<QKeyCombination>>& key() const { return m_key; }
 
 private:

@@ -1,5 +1,5 @@
-// What Orvane may do on this desktop. A kind that the desktop does not know is granted; one whose service is
-// missing is denied. Main thread.
+// Orvane's permissions on this desktop. A permission that the desktop does not know is granted; one whose service is missing
+// is denied. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -25,7 +25,7 @@ inline constexpr std::array allSystemPermissions{
     SystemPermission::reminders,       SystemPermission::calendars,
 };
 
-// The name of the case, such as "screenRecording"; nothing for any other text.
+// The name of the enumerator, such as "screenRecording"; `systemPermission` gives nothing for any other text.
 QString rawValue(SystemPermission permission);
 std::optional<SystemPermission> systemPermission(const QString& rawValue);
 
@@ -40,12 +40,11 @@ public:
 
     virtual ~Permissions() = default;
 
-    // Never prompts, and is cheap.
+    // Never prompts. Cheap.
     virtual Status status(SystemPermission permission) const = 0;
-    // Why it is denied, in one English sentence; empty when it is not, or nobody knows.
+    // The reason for a denial, in one English sentence; empty when not denied or unknown.
     virtual QString reason(SystemPermission permission) const = 0;
-    // Asks where the desktop asks; opens its settings where only the person can grant it. Gives the status
-    // afterwards.
+    // Prompts where the desktop can prompt; opens its settings where only the person can grant it. Returns the new status.
     virtual Task<Status> request(SystemPermission permission) = 0;
     virtual void openSettings(SystemPermission permission) = 0;
 };

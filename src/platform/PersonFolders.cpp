@@ -9,7 +9,7 @@ PersonFolders PersonFolders::standard() {
     auto folders = below(QDir::homePath());
     auto take = [&](QString& folder, QStandardPaths::StandardLocation location) {
         auto named = QDir::cleanPath(QStandardPaths::writableLocation(location));
-        // A desktop without such a folder names the home folder in its place, which holds far more.
+        // A desktop that lacks this folder returns the home folder instead, which holds far more.
         if (named != folders.home && !named.isEmpty()) folder = named;
     };
     take(folders.desktop, QStandardPaths::DesktopLocation);

@@ -1,4 +1,4 @@
-// The folders that a desktop gives each person, by the names that it has for them ("Tài liệu").
+// The person's standard folders, under the names that their desktop uses ("Tài liệu").
 #pragma once
 
 #include <QString>
@@ -16,7 +16,7 @@ struct PersonFolders {
     QString temporary;
 
     static PersonFolders standard();
-    // With English names below one folder, for tests.
+    // English names inside one folder, for tests.
     static PersonFolders below(const QString& home);
 };
 

@@ -1,5 +1,5 @@
-// Everything that Orvane asks of the computer, as one set of ports. `app/main.cpp` fills it with the back
-// ends of this desktop, tests with the simulated one. Ports are passed in and never reached through a global.
+// All ports to the computer. `app/main.cpp` fills it with the back ends of this desktop, tests with the simulated one. Ports
+// are passed in and never reached through a global.
 //
 //     Tool batteryTool(Platform computer) { … computer.power.battery() … }      // copies share the ports
 #pragma once

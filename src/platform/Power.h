@@ -10,10 +10,10 @@
 namespace orvane {
 
 struct Battery {
-    // Of `full`, in whatever unit the battery counts.
+    // In the battery's own unit, relative to `full`.
     double charge = 0;
     double full = 100;
-    // Or full, with the charger plugged in.
+    // Also true when full with the charger plugged in.
     bool charging = false;
     bool operator==(const Battery&) const = default;
 };
@@ -22,13 +22,12 @@ class Power {
 public:
     virtual ~Power() = default;
 
-    // Nothing on a computer without one.
+    // Nothing on a computer without a battery.
     virtual std::optional<Battery> battery() const = 0;
 
-    // The computer does not go to sleep by itself until the subscription ends. The screen may turn off.
+    // Prevents automatic sleep until the subscription ends. The screen may turn off.
     virtual Subscription keepAwake(const QString& reason) = 0;
 
-    // The computer has slept and is awake again.
     Signal<> woke;
 };
 

@@ -1,5 +1,5 @@
-// The one runner of all commands that Orvane starts: never through a shell, each in a process group that ends
-// with it, whatever happens. Main thread.
+// Runs all commands that Orvane starts: never through a shell, each in its own process group, which always ends with the
+// command. Main thread.
 //
 //     Command status{.program = "/usr/bin/git", .arguments = {"status"}, .folder = project};
 //     auto ended = co_await processes.run(status, scope.stop);
@@ -20,21 +20,20 @@ struct Command {
     // An absolute path.
     QString program;
     std::vector<QString> arguments;
-    // These variables and no others; absent: Orvane's own.
+    // Exactly these variables; when absent, Orvane's own.
     std::optional<std::map<QString, QString>> environment;
-    // Where it runs; "/" when empty.
+    // The working folder; "/" when empty.
     QString folder;
-    // Open files that it is handed, as its descriptors 3, 4 and on.
+    // Open files for the command, as its descriptors 3, 4 and on.
     std::vector<std::shared_ptr<const Descriptor>> files{};
-    // It is ended when this time has passed, or once it has written so many bytes.
+    // The command is ended after this time, or after this many bytes of output.
     Duration timeLimit = 30s;
     qint64 outputLimit = 256'000;
-    // Whether what it writes to its standard error stands in the output too.
+    // Whether the output includes standard error.
     Errors errors = Errors::together;
 };
 
-// Of Orvane's own variables only those that a command needs, without what else may stand there. The folder takes
-// its temporary files.
+// Only those of Orvane's own variables that a command needs. Temporary files go to the given folder.
 std::map<QString, QString> plainEnvironment(const QString& temporary);
 
 struct Ended {
@@ -51,8 +50,8 @@ class Processes {
 public:
     virtual ~Processes() = default;
 
-    // Reads nothing from the keyboard: the command's input is empty. Throws an Error when it cannot be
-    // started, and Cancelled once a stopped command has ended.
+    // The command's standard input is empty. Throws an Error when the command cannot be started, and Cancelled once a stopped
+    // command has ended.
     virtual Task<Ended> run(Command command, std::stop_token stop) = 0;
 };
 

@@ -1,30 +1,29 @@
-// The same runner under rules that the system itself enforces. Main thread.
+// Runs commands under restrictions that the system enforces. Main thread.
 #pragma once
 
 #include "platform/Processes.h"
 
 namespace orvane {
 
-// What a command may reach. Of the disk it sees the system's own folders (programs, libraries, their settings), its own
-// program and what is named here, and can change nothing else. Paths are canonical; one that does not exist is passed
-// over. Where one of these folders lies in another, the nearest rule holds: a project can be writable and a folder in
-// it readable.
+// The access of a command. It can read the system's own folders (programs, libraries, their settings), its own program and
+// the paths below, and can write only where a rule says so. Paths are canonical; missing ones are ignored. Where folders are
+// nested, the innermost rule holds: a project can be writable and a folder in it readable.
 struct SandboxRules {
-    // Folders and files. A socket that is named, or lies in such a folder, can be talked to: that is how a helper that
-    // runs for long is given its work.
+    // Folders and files. The command can also connect to sockets named here or inside these folders: long-running helpers
+    // receive their work that way.
     std::vector<QString> readable;
     std::vector<QString> writable;
-    // Closed, whatever the other rules say. Only the system's own stay open, since nothing runs without them.
+    // Blocked, whatever the other rules say. Only the system's own folders stay open, since nothing runs without them.
     std::vector<QString> blocked;
-    // Files in these folders that hold something else for the command, and cannot be written.
+    // Files in the folders above whose content is replaced for the command. Read-only.
     std::map<QString, QByteArray> replaced{};
-    // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.
+    // Private folders of the command: empty at its start, deleted at its end, each with room for this many bytes.
     std::vector<QString> scratch;
     qint64 scratchSize = 64 << 20;
     bool network = false;
     // Whether it may build a sandbox of its own inside this one, as browsers do.
     bool nests = false;
-    // What each of its processes may keep in memory, in bytes, and how many may run at once.
+    // The memory limit of each process, in bytes, and the most processes at once.
     qint64 memory = qint64(2) << 30;
     int processes = 256;
     bool operator==(const SandboxRules&) const = default;
@@ -34,8 +33,8 @@ class Sandbox {
 public:
     virtual ~Sandbox() = default;
 
-    // As Processes::run. Throws an Error where the rules cannot be enforced, and where a path that they name leads
-    // elsewhere since it was judged: nothing ever runs without them.
+    // As Processes::run. Throws an Error when the rules cannot be enforced, or when a path in them has come to lead elsewhere
+    // since it was checked: nothing ever runs without the rules.
     virtual Task<Ended> run(Command command, SandboxRules rules, std::stop_token stop) = 0;
 };
 

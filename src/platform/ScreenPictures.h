@@ -1,5 +1,5 @@
-// Pictures of what the screen shows, as PNG. SystemPermission::screenRecording tells whether they can be had.
-// All throw an Error. Main thread.
+// Screenshots, as PNG. SystemPermission::screenRecording tells whether they are possible. All calls throw an Error. Main
+// thread.
 #pragma once
 
 #include "base/Task.h"
@@ -12,13 +12,13 @@ class ScreenPictures {
 public:
     virtual ~ScreenPictures() = default;
 
-    // Everything that the person sees, on all displays.
+    // All displays, as the person sees them.
     virtual Task<QByteArray> wholeScreen() = 0;
-    // One window (Window::id) and nothing that covers it, without the pointer: what lies in the given part of the
-    // screen, drawn at the given size.
+    // One window (Window::id) without the windows that cover it and without the pointer: the given part of the screen, scaled
+    // to the given size.
     virtual Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) = 0;
-    // What the person sees in this part of the screen, drawn at the given size: without the pointer, and with what lies
-    // beneath Orvane's own windows in their place.
+    // This part of the screen as the person sees it, scaled to the given size, without the pointer. Orvane's own windows are
+    // left out: the picture shows what lies beneath them.
     virtual Task<QByteArray> region(QRectF part, QSize pixels) = 0;
 };
 

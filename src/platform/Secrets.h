@@ -1,5 +1,5 @@
-// A place for secrets, each under a service and an account: the desktop's keychain, or what stands in for it.
-// The calls block until it has answered, so they come from a worker.
+// Stores secrets by service and account, in the desktop's keychain or a substitute. The calls block until the keychain
+// answers: call them from a worker.
 #pragma once
 
 #include "base/Error.h"
@@ -20,9 +20,9 @@ public:
     class Failure : public Error {
     public:
         enum class Kind {
-            // Locked; only the person can open it, and was not asked or said no.
+            // The keychain is locked, and the person was not asked to unlock it or declined.
             needsPerson,
-            // This desktop has none.
+            // This desktop has no keychain.
             missing,
             failed,
         };
@@ -33,14 +33,13 @@ public:
 
     virtual ~Secrets() = default;
 
-    // Nothing when there is no such item. Like the two below it never prompts, and throws a Failure.
+    // Nothing when there is no such item. `read`, `write` and `remove` never prompt, and throw a Failure.
     virtual std::optional<QByteArray> read(const Item& item) = 0;
-    // Adds the item or replaces its secret.
     virtual void write(const Item& item, const QByteArray& secret) = 0;
     virtual void remove(const Item& item) = 0;
 
-    // Lets the desktop ask the person to open it, and returns once they have, or at once when it is open.
-    // Throws a Failure when they did not.
+    // Lets the desktop ask the person to unlock the keychain, and returns once it is open. Throws a Failure when they
+    // decline.
     virtual void unlock() = 0;
 };
 

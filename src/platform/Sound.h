@@ -1,4 +1,4 @@
-// The loudness of the sound output that is in use. Main thread.
+// The volume of the current sound output. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -18,8 +18,8 @@ public:
 
     // Nothing when there is no output.
     virtual Task<std::optional<State>> state() = 0;
-    // False when the output does not let its level, or its muting, be set. Devices may take another value
-    // than they were given: read `state` back.
+    // False when the output does not allow the change. Devices may choose another value than the given one: read `state`
+    // back.
     virtual Task<bool> setLevel(double level) = 0;
     virtual Task<bool> setMuted(bool muted) = 0;
 };

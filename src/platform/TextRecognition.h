@@ -1,5 +1,5 @@
-// Reads the text in pictures, English and Vietnamese, on this computer. Main thread; the work is done elsewhere
-// and takes a second or more.
+// Reads the text in pictures, English and Vietnamese, on this computer. Main thread; the work runs elsewhere and takes a
+// second or more.
 #pragma once
 
 #include "base/Task.h"
@@ -11,9 +11,9 @@
 namespace orvane {
 
 struct RecognisedText {
-    // A line, or a part of one that stands by itself.
+    // A line, or a separate part of one.
     QString text;
-    // Where, with the whole picture as 1 by 1 and the origin top left.
+    // The position, with the whole picture as 1 by 1 and the origin at the top left.
     QRectF box;
     bool operator==(const RecognisedText&) const = default;
 };
@@ -22,8 +22,8 @@ class TextRecognition {
 public:
     virtual ~TextRecognition() = default;
 
-    // In no particular order; empty for a picture without text. Throws an Error for what is no picture, or when
-    // nothing here can read.
+    // In no particular order; empty for a picture without text. Throws an Error when the data is no picture, or when text
+    // recognition is missing.
     virtual Task<std::vector<RecognisedText>> recognise(QByteArray picture, std::stop_token stop) = 0;
 };
 

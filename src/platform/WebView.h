@@ -1,5 +1,4 @@
-// A web page as a browser would show it, read without a window once its own scripts have run. Nothing is kept of it:
-// no cookies, no history. Main thread.
+// Loads a web page without a window, runs its scripts and returns its content. Keeps no cookies and no history. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -19,7 +18,7 @@ struct WebPage {
         bool operator==(const Link&) const = default;
     };
 
-    // Where its scripts and redirects led.
+    // The final address, after redirects and scripts.
     QUrl url;
     QString title;
     QString text;
@@ -29,16 +28,16 @@ struct WebPage {
 
 class WebView {
 public:
-    // The addresses of a host to which a page may be connected. Asked for every connection that it makes, whatever for;
-    // an Error refuses it.
+    // Returns the addresses of a host to which the page may connect. Called for every connection of the page; an Error
+    // refuses it.
     using Reach = std::function<Task<std::vector<QHostAddress>>(QString host, std::stop_token stop)>;
 
-    // The domain of an Error in whose text something of the server's may stand.
+    // The domain of an Error whose text may contain words of the server.
     static constexpr auto serversWords = "page";
 
     virtual ~WebView() = default;
 
-    // Throws an Error when the page does not load within the limit, or where no pages can be read.
+    // Throws an Error when the page does not load in time, or when this computer cannot load pages.
     virtual Task<WebPage> read(QUrl url, Duration limit, Reach reach, std::stop_token stop) = 0;
 };
 

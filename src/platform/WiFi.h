@@ -1,4 +1,4 @@
-// The switch of the wireless network. Main thread.
+// Turns Wi-Fi on and off. Main thread.
 #pragma once
 
 #include "base/Task.h"
@@ -9,8 +9,8 @@ class WiFi {
 public:
     virtual ~WiFi() = default;
 
-    // Returns once it is so. False when the computer has no Wi-Fi, or nothing that manages it; throws an
-    // Error when the switch fails.
+    // Returns once the switch took effect. False when the computer has no Wi-Fi or nothing that manages it; throws an Error
+    // when switching fails.
     virtual Task<bool> setOn(bool on) = 0;
 };
 

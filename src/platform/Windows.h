@@ -1,5 +1,4 @@
-// The windows of other apps, as the window manager knows them, and where they stand. Any thread, but where it
-// says otherwise.
+// The windows of other apps, as the window manager knows them. Any thread, unless stated otherwise.
 #pragma once
 
 #include "base/Task.h"
@@ -16,10 +15,10 @@ struct Window {
     int pid = 0;
     QString title;
     QRectF bounds;
-    // False while it is minimised or on another workspace.
+    // False while the window is minimised or on another workspace.
     bool onScreen = true;
     bool minimised = false;
-    // The window (its `id`) to which a dialog belongs; a service of the desktop may show it for the app.
+    // The window (its `id`) to which a dialog belongs. A desktop service may show the dialog for the app.
     quint64 owner = 0;
     bool operator==(const Window&) const = default;
 };
@@ -28,19 +27,19 @@ class Windows {
 public:
     virtual ~Windows() = default;
 
-    // The one with the keyboard, and the others front to back; without panels, menus and the desktop itself. Empty without a
-    // window manager.
+    // The window with the keyboard, then the others front to back, without panels, menus and the desktop itself. Empty
+    // without a window manager.
     virtual std::vector<Window> all() const = 0;
 
-    // Brings one window to the front, with the keyboard. Takes effect later.
+    // Brings the window to the front, with the keyboard. Takes effect later.
     virtual void activate(quint64 window) = 0;
-    // Takes a minimised window back to the screen, behind the one in front. Takes effect later.
+    // Unminimises a window, behind the one in front. Takes effect later.
     virtual void restore(quint64 window) = 0;
     virtual void minimise(quint64 window) = 0;
 
     // The title of Orvane's own window that has the keyboard; nothing when another app has it. Main thread.
     virtual std::optional<QString> ownWithKeyboard() const = 0;
-    // The person has locked the screen: nothing on it can be seen or used. Main thread.
+    // The screen is locked: nothing on it can be seen or used. Main thread.
     virtual Task<bool> screenLocked() = 0;
 };
 
