@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// For an answer. An app that hangs costs no more than this, since all its questions wait at the same time.
+// For an answer, in milliseconds. An app that hangs costs no more than this, since all its questions wait in parallel.
 static constexpr int patience = 300;
 
 AtSpi::States::States(const QVariant& answer) {
@@ -37,7 +37,7 @@ static std::vector<ElementHandle> readAll(const QDBusArgument& from) {
 std::optional<ElementHandle> AtSpi::handle(const QVariant& answer) {
     if (!isComposed(answer)) return {};
     auto handle = read(answer.value<QDBusArgument>());
-    // How "none" is said.
+    // The protocol's way to say "none".
     return handle.id.endsWith("/null") ? std::nullopt : std::optional(handle);
 }
 
@@ -90,7 +90,7 @@ void AtSpi::Questions::ask(const ElementHandle& element, const QString& interfac
     m_underWay.push_back({m_bus.asyncCall(message, limit), std::move(then)});
 }
 
-// One at a time: to be asked for all of them ends some versions of Qt.
+// One property at a time: a request for all of them crashes apps with some versions of Qt.
 void AtSpi::Questions::property(const ElementHandle& element, const QString& interface, const QString& name,
                                 Then then) {
     static const QString properties = "org.freedesktop.DBus.Properties", get = "Get";

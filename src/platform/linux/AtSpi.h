@@ -1,5 +1,5 @@
-// Questions to the accessibility bus, on which apps tell about their windows. Hundreds are under way at once: one after
-// the other they would take ten times as long. Blocks; for one worker at a time.
+// Asks apps about their windows over the accessibility bus. Hundreds of questions are under way at once: one after the other
+// they would take ten times as long. Blocks; for one worker at a time.
 //
 //     questions.ask(element, "org.a11y.atspi.Accessible", "GetRole", {}, [&](const QVariant& role) { … });
 //     questions.finish();
@@ -16,7 +16,7 @@
 
 namespace orvane::AtSpi {
 
-// The roles and states that mean something to us, by the numbers of the protocol.
+// The roles and states that we use, with the protocol's numbers.
 enum class Role {
     alert = 2,
     checkBox = 7,
@@ -104,7 +104,7 @@ public:
     States() = default;
     explicit States(const QVariant& answer);
     bool has(State state) const { return m_bits >> int(state) & 1; }
-    // An element that has gone has none, or only says that it has.
+    // An element that has gone reports no states, or `defunct`.
     bool isGone() const { return m_bits == 0 || has(State::defunct); }
 
 private:
@@ -114,7 +114,7 @@ private:
 std::optional<ElementHandle> handle(const QVariant& answer);
 std::vector<ElementHandle> handles(const QVariant& answer);
 std::optional<QRectF> box(const QVariant& answer);
-// Of all relations: the element that names this one.
+// The element that labels this one, found in its relations.
 std::optional<ElementHandle> labelOf(const QVariant& relations);
 std::map<QString, QString> attributes(const QVariant& answer);
 
@@ -127,7 +127,7 @@ inline void store(const QVariant& answer, std::optional<QRectF>& to) { to = box(
 inline void store(const QVariant& answer, std::optional<ElementHandle>& to) { to = handle(answer); }
 inline void store(const QVariant& answer, std::vector<ElementHandle>& to) { to = handles(answer); }
 inline void store(const QVariant& answer, std::map<QString, QString>& to) { to = attributes(answer); }
-// Puts the answer to a question there: questions.property(element, accessible, "Name", into(name)).
+// Stores the answer to a question: questions.property(element, accessible, "Name", into(name)).
 template <class Value>
 auto into(Value& value) {
     return [&value](const QVariant& answer) { store(answer, value); };
@@ -135,7 +135,7 @@ auto into(Value& value) {
 
 class Questions {
 public:
-    // The first value of the answer; an invalid one when there was none in time.
+    // Gets the first value of the answer; an invalid one when none came in time.
     using Then = std::function<void(const QVariant& answer)>;
 
     explicit Questions(QDBusConnection bus) : m_bus(std::move(bus)) {}
@@ -144,11 +144,11 @@ public:
              QVariantList arguments, Then then);
     void property(const ElementHandle& element, const QString& interface, const QString& name, Then then);
 
-    // An app that has shown that it answers gets all the time that is left, for a list of thousands of elements. At first
-    // it has a fraction of a second.
+    // Gives an app that has proved to answer all the remaining time, for a list of thousands of elements. Before this call,
+    // each answer has a fraction of a second.
     void waitUntil(QDeadlineTimer deadline) { m_deadline = deadline; }
 
-    // So many are under way that new work should wait.
+    // So many questions are under way that new work should wait.
     bool areMany() const { return m_underWay.size() >= 100; }
     // Waits for the answer to the oldest question. False when none is under way.
     bool takeAnswer();
@@ -172,7 +172,7 @@ inline const ElementHandle desktop{"org.a11y.atspi.Registry", "/org/a11y/atspi/a
 
 inline const QString accessible = "org.a11y.atspi.Accessible";
 inline const QString component = "org.a11y.atspi.Component";
-// What the places that it tells are counted from.
+// The origin of the positions that `component` reports.
 constexpr uint onScreen = 0, inWindow = 1;
 inline const QString textInterface = "org.a11y.atspi.Text";
 inline const QString editableText = "org.a11y.atspi.EditableText";

@@ -37,8 +37,8 @@ bool isOfTheSystem(const QString& path) {
     return isInsideOneOf(path, systemFolders) || isInside(path, "/dev") || isInside(path, "/proc");
 }
 
-// Which calls to the system a command may not make: those for the keys that the kernel keeps for the person's session. Their
-// numbers follow each other on every processor.
+// A filter against the system calls for the kernel's keyrings, which hold keys of the person's session. Their numbers are
+// consecutive on every processor.
 QByteArray forbiddenCalls() {
 #if defined(__x86_64__)
     constexpr quint32 first = 248, ownKind = AUDIT_ARCH_X86_64, firstOfOlder = 286;
@@ -46,7 +46,7 @@ QByteArray forbiddenCalls() {
     constexpr quint32 first = 217, ownKind = AUDIT_ARCH_AARCH64, firstOfOlder = 309;
 #endif
     constexpr quint32 kind = offsetof(seccomp_data, arch), call = offsetof(seccomp_data, nr);
-    // Some programs mark their calls with one more bit.
+    // Calls of the x32 kind have one more bit.
     constexpr quint32 withoutMark = 0xbfffffff;
     const sock_filter steps[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, kind),
@@ -65,8 +65,7 @@ QByteArray forbiddenCalls() {
     return {reinterpret_cast<const char*>(steps), sizeof steps};
 }
 
-// The words by which bubblewrap is told what to do. It starts with an empty disk, and later mounts lie over earlier
-// ones.
+// The arguments of bubblewrap. It starts with an empty disk, and later mounts cover earlier ones.
 class Arguments {
 public:
     template <class... Texts>
@@ -74,9 +73,9 @@ public:
         (m_all.push_back(texts), ...);
     }
 
-    // Shows what lies there, and nothing when nothing does. The folders above can be passed through, but not listed.
+    // Shows the path inside the sandbox, if it exists. The folders above can be passed through, but not listed.
     void show(const QString& path, const char* how) {
-        // What is open stays the same, whatever is laid in its place meanwhile.
+        // An open file stays the same, even if another one replaces it at its path.
         auto file = std::make_shared<Descriptor>(Files::hold(path));
         if (file->fd < 0) return;
         if (!isInsideOneOf(path, m_shown)) {
@@ -87,7 +86,7 @@ public:
         m_shown.push_back(path);
     }
 
-    // A file that holds these bytes, by the number under which bubblewrap gets it.
+    // Puts the bytes into a file, and returns its descriptor's number in bubblewrap.
     QString hold(const QByteArray& bytes) {
         auto file = std::make_shared<Descriptor>(::memfd_create("orvane", MFD_CLOEXEC));
         bool isHeld = ::write(file->fd, bytes.data(), size_t(bytes.size())) == bytes.size()
@@ -96,7 +95,7 @@ public:
         return handOver(std::move(file));
     }
 
-    // An empty folder in memory, in place of what is there. `rights` as chmod writes them.
+    // Covers the path with an empty folder in memory. `rights` is written as for chmod.
     void addEmpty(const QString& path, const QString& rights, qint64 size = 4096) {
         add("--size", QString::number(size), "--perms", rights, "--tmpfs", path);
     }
@@ -107,12 +106,12 @@ public:
             addEmpty(path, "0000");
             add("--remount-ro", path);
         } else if (info.exists()) {
-            // A device cannot be opened where none may be: "permission denied".
+            // Devices cannot be opened there, so this gives "permission denied".
             add("--ro-bind", "/dev/null", path);
         }
     }
 
-    // Whether anything can be seen at the path, or below it.
+    // Whether anything at the path or below it is visible.
     bool shows(const QString& path) const {
         return isInsideOneOf(path, m_shown)
                || std::ranges::any_of(m_shown, [&](const QString& shown) { return isInside(shown, path); });
@@ -132,7 +131,6 @@ private:
     std::vector<QString> m_shown;
 };
 
-// The command that runs the other one in the sandbox.
 Command sandboxed(Command command, const SandboxRules& rules) {
     Arguments all;
     all.add("--unshare-user", "--unshare-ipc", "--unshare-pid", "--unshare-uts", "--unshare-cgroup-try");
@@ -141,7 +139,7 @@ Command sandboxed(Command command, const SandboxRules& rules) {
     all.add("--cap-drop", "ALL", "--new-session", "--die-with-parent");
     all.add("--seccomp", all.hold(forbiddenCalls()));
 
-    // A folder comes before what lies in it.
+    // Sorted: a folder comes before its contents.
     std::map<QString, const char*> open;
     if (!isOfTheSystem(command.program)) open[command.program] = "--ro-bind-fd";
     for (const auto& path : rules.readable) open[path] = "--ro-bind-fd";
@@ -151,7 +149,7 @@ Command sandboxed(Command command, const SandboxRules& rules) {
     }
     for (const auto& [path, how] : open) all.show(path, how);
     all.add("--dev", "/dev", "--remount-ro", "/dev", "--proc", "/proc");
-    // A sandbox inside this one writes there who is who in it.
+    // A nested sandbox writes its user ids there.
     if (!rules.nests) all.add("--remount-ro", "/proc");
 
     for (const auto& path : rules.blocked) {
@@ -161,19 +159,19 @@ Command sandboxed(Command command, const SandboxRules& rules) {
         if (all.shows(path) && !isInsideOneOf(path, rules.blocked))
             all.add("--ro-bind-data", all.hold(bytes), path);
     }
-    // One that lies in another comes after it.
+    // Sorted: an outer folder comes before an inner one.
     for (const auto& folder : std::set<QString>(rules.scratch.begin(), rules.scratch.end()))
         all.addEmpty(folder, "0700", rules.scratchSize);
     all.add("--remount-ro", "/");
 
     all.add("--chdir", command.folder.isEmpty() ? "/" : command.folder, "--");
 #ifdef __SANITIZE_ADDRESS__
-    // A program of ours then begins by reserving terabytes.
+    // With the address sanitizer, our own programs reserve terabytes at their start.
     bool isLimited = isOfTheSystem(command.program);
 #else
     constexpr bool isLimited = true;
 #endif
-    // Counted from inside: outside, the person's other programs would count too.
+    // Set inside the sandbox: outside, the person's other programs would count too.
     all.add(limiter, "--data=" + (isLimited ? QString::number(rules.memory) : "unlimited"),
             "--nproc=" + QString::number(rules.processes), "--core=0", "--", command.program);
     for (const auto& argument : command.arguments) all.add(argument);
@@ -192,7 +190,7 @@ Task<Ended> BubblewrapSandbox::run(Command command, SandboxRules rules, std::sto
     if (!QFileInfo(command.program).isExecutable()) throw Error("Could not start " + command.program);
     auto inside = sandboxed(std::move(command), rules);
     auto ended = co_await m_processes.run(std::move(inside), stop);
-    // Its own complaint means that the command was never started.
+    // An error of bubblewrap itself means that the command never started.
     if (ended.status == 1 && ended.output.startsWith("bwrap: "))
         throw Error("The sandbox for commands does not work here: "
                     + QString::fromUtf8(ended.output.trimmed()));

@@ -1,4 +1,4 @@
-// Commands under rules, by bubblewrap: name spaces of the kernel, no rights to gain, nothing left afterwards.
+// Runs commands in bubblewrap: separate kernel namespaces, no way to gain rights, nothing left afterwards.
 #pragma once
 
 #include "platform/Sandbox.h"

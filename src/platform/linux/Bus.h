@@ -1,5 +1,4 @@
-// Questions to services on D-Bus. One that is not there, or does not answer within two seconds, gives
-// nothing; `ask` says why.
+// Calls to services on D-Bus. A service that is missing, or silent for two seconds, gives nothing; `ask` throws the reason.
 //
 //     auto state = co_await Bus::property(QDBusConnection::systemBus(), networkManager, "WirelessEnabled");
 #pragma once
@@ -19,10 +18,10 @@ struct Object {
     QString interface;
 };
 
-// What the method gives back; nothing when it failed.
+// The method's return values; nothing when it failed.
 Task<std::optional<QVariantList>> call(QDBusConnection bus, Object object, QString method,
                                        QVariantList arguments);
-// The same for those whose failures matter: throws an Error with what the service said. Some take their time.
+// For calls whose failure matters, or that take long: throws an Error with the service's message.
 Task<QVariantList> ask(QDBusConnection bus, Object object, QString method, QVariantList arguments,
                        std::chrono::milliseconds patience);
 Task<QVariant> property(QDBusConnection bus, Object object, QString name);

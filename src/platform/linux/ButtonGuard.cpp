@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// A file with the words for the server: the first button comes up.
+// A file with the X request that releases the first button.
 static Descriptor releaseRequest(uint8_t extension) {
     xcb_test_fake_input_request_t request{.major_opcode = extension,
                                           .minor_opcode = XCB_TEST_FAKE_INPUT,
@@ -31,12 +31,12 @@ ButtonGuard::ButtonGuard() : m_connection(xcb_connect(nullptr, nullptr), xcb_dis
     Descriptor waiting = pipe[0];
     auto request = releaseRequest(extension->major_opcode);
 
-    // It reads a line when all is well, and none when Orvane is gone.
+    // The shell reads a line when all is well, and none when Orvane has died.
     char shell[] = "sh", option[] = "-c", script[] = "read -r _ || { cat <&4 >&3; sleep 0.1; }";
     char* arguments[] = {shell, option, script, nullptr};
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    // Out of the way first: one of them may have the number of another.
+    // Moves them aside first: one may have the target number of another.
     constexpr int aside = 100;
     posix_spawn_file_actions_adddup2(&files, waiting.fd, aside);
     posix_spawn_file_actions_adddup2(&files, xcb_get_file_descriptor(m_connection.get()), aside + 1);
@@ -46,7 +46,7 @@ ButtonGuard::ButtonGuard() : m_connection(xcb_connect(nullptr, nullptr), xcb_dis
     posix_spawn_file_actions_adddup2(&files, aside + 2, 4);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    // What ends Orvane's whole group leaves it alone.
+    // A signal to Orvane's process group does not reach it.
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
     if (posix_spawn(&m_process, "/bin/sh", &files, &attributes, arguments, environ) != 0) m_process = 0;
     posix_spawnattr_destroy(&attributes);

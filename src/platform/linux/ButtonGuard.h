@@ -1,5 +1,5 @@
-// Lets go of the mouse button when Orvane ends while it holds it, however it ends: nobody could use the desktop otherwise. A
-// tiny process waits beside Orvane for as long as the button is down.
+// Releases the mouse button if Orvane ends while holding it, even by a crash: otherwise nobody could use the desktop. A tiny
+// process waits beside Orvane while the button is down.
 #pragma once
 
 #include "base/Descriptor.h"
@@ -12,13 +12,13 @@ namespace orvane {
 
 class ButtonGuard {
 public:
-    // The button goes down now.
+    // Call it when the button goes down.
     ButtonGuard();
-    // It has come up.
+    // Call it when the button has come up.
     ~ButtonGuard();
 
 private:
-    // Nobody else writes to it: whatever this process was doing when it ended, what the other one writes is understood.
+    // Used by the other process alone: a half-written request of ours would garble its own.
     const std::unique_ptr<xcb_connection_t, void (*)(xcb_connection_t*)> m_connection;
     // Closes by itself when this process ends.
     Descriptor m_alive;

@@ -13,7 +13,7 @@ namespace orvane {
 
 namespace {
 
-// The list of C strings that the system wants, ended by a null pointer.
+// A null-terminated list of C strings.
 class CStrings {
 public:
     void add(const QByteArray& text) { m_texts.push_back(text); }
@@ -32,7 +32,7 @@ private:
 } // namespace
 
 int startChild(const Command& command, int output, int input) {
-    // Copies whose numbers are none that the child gives them.
+    // Copies whose numbers lie above those that the child uses.
     int firstFree = 3 + int(command.files.size());
     std::vector<Descriptor> files;
     for (const auto& file : command.files) {

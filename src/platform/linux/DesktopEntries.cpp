@@ -25,13 +25,13 @@ std::vector<QString> list(const QString& text) {
 std::vector<QString> otherNames(const KeyGroup& group) {
     std::vector<QString> names;
     for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"}) names.push_back(group.value(key));
-    // Debian calls its browser "Firefox ESR", and nobody else does.
+    // Only Debian calls the browser "Firefox ESR".
     if (names.front().endsWith(" ESR")) names.push_back(names.front().chopped(4));
     std::erase(names, QString());
     return names;
 }
 
-// Whether it runs the programs of others, so that it tells nothing about an app.
+// Whether the program runs other programs, and so does not identify an app.
 bool isLauncher(const QString& program) {
     static const QRegularExpression names(
         "/(env|sh|bash|dash|python[0-9.]*|perl|ruby|node|java|gjs|mono|wine|flatpak|snap)$");
@@ -89,8 +89,7 @@ std::vector<QString> DesktopEntry::commandLine(const QUrl& address) const {
         } else if (character == ' ' && !quoted) {
             finish();
         } else if (character == '%' && !isLast) {
-            // A field code, which stands for a file, an address or the app's own name. Deprecated ones are
-            // left out.
+            // A field code: a placeholder for a file, an address or the app's name. Deprecated codes are left out.
             auto field = command[++i].toLower();
             if (field == '%') add(field);
             if (field == 'c') add(app.name);
@@ -120,13 +119,12 @@ const std::vector<DesktopEntry>& DesktopEntries::all() {
             files.emplace(QDir(folder).relativeFilePath(file).chopped(8).replace('/', '-'), file);
         }
         for (const auto& [id, file] : files) {
-            // A file of the person's own hides one of the system, also when it says that there is no such
-            // app.
+            // The person's own file hides the system's, even when it says that there is no such app.
             if (!seen.insert(id).second) continue;
             if (auto entry = readEntry(file, id)) m_all.push_back(std::move(*entry));
         }
     }
-    // Of two text editors, people mean the one with a window.
+    // When people ask for a text editor, they mean one with a window.
     std::ranges::stable_partition(m_all, std::logical_not(), &DesktopEntry::runsInTerminal);
     return m_all;
 }

@@ -1,5 +1,4 @@
-// The apps that are installed for this person, from their desktop files, and which of them opens what. Main
-// thread.
+// The person's installed apps, read from desktop files, and which app opens what. Main thread.
 #pragma once
 
 #include "platform/Apps.h"
@@ -13,24 +12,22 @@ namespace orvane {
 struct DesktopEntry {
     InstalledApp app;
     QString command;
-    // The executable by which its process is known; empty when other apps run the same one.
+    // The executable that identifies the app's process; empty when other apps run the same one.
     QString program;
-    // Its window is that of a terminal.
     bool runsInTerminal = false;
     QString folder;
-    // The class of its windows, where it says so.
+    // The class of the app's windows, if the desktop file names it.
     QString windowClass;
     std::vector<QString> types;
 
-    // The program and its arguments, with the address where the app takes one. Empty when the line is
-    // damaged.
+    // The program and its arguments, with the address if the app takes one. Empty when the command is malformed.
     std::vector<QString> commandLine(const QUrl& address = {}) const;
 };
 
 class DesktopEntries {
 public:
-    // The person's own folder first, then those of the system; only apps that a menu would show. What was given
-    // before is void when an app was installed or removed since.
+    // The person's own folder first, then those of the system; only apps that a menu would show. Earlier results become
+    // invalid when an app was installed or removed since.
     const std::vector<DesktopEntry>& all();
     // Nothing when no app fits.
     const DesktopEntry* withId(const QString& id);
@@ -38,14 +35,14 @@ public:
     const DesktopEntry* forProgram(const QString& executable);
     // "Letter — LibreOffice Writer"
     const DesktopEntry* forTitle(const QString& title);
-    // For a scheme ("x-scheme-handler/https") or a kind of file, the person's choice first.
+    // The apps for a scheme ("x-scheme-handler/https") or a file type, the person's choice first.
     std::vector<const DesktopEntry*> forType(const QString& type);
 
 private:
     const DesktopEntry* find(const QString& id) const;
 
     std::vector<DesktopEntry> m_all;
-    // The folders' times when they were read: installing and removing an app changes them.
+    // The folders' modification times: installing and removing an app changes them.
     std::vector<QDateTime> m_read;
 };
 

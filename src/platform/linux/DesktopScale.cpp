@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// Of the settings that a desktop tells its apps: a name, filled up to four bytes, a serial number, the value.
+// A number from the desktop's settings for apps. Each entry has a name, padded to four bytes, a serial number and the value.
 static std::optional<qint32> number(const QByteArray& settings, const QByteArray& name) {
     auto found = settings.indexOf(name);
     auto value = found + (name.size() + 3) / 4 * 4 + 4;
@@ -29,10 +29,10 @@ static QByteArray settings(const XServer& server) {
 double scaleUnknownToQt(const XServer& server) {
     if (!server.isConnected()) return 1;
     auto told = settings(server);
-    // Then those that Qt reads are scaled.
+    // Then the dots per inch that Qt reads are scaled already.
     if (number(told, "Gdk/UnscaledDPI")) return 1;
     double scale = number(told, "Gdk/WindowScalingFactor").value_or(1);
-    // What the person has set for all of GTK's apps counts more.
+    // The person's own setting for all GTK apps takes precedence.
     if (double own = qEnvironmentVariable("GDK_SCALE").toDouble(); own > 0) {
         double ofText = qEnvironmentVariable("GDK_DPI_SCALE").toDouble();
         scale = own * (ofText > 0 ? ofText : 1);

@@ -1,12 +1,12 @@
-// Qt draws as large as the desktop's dots per inch say. Some desktops leave those alone where the person has everything drawn
-// twice as large, and tell GTK's apps only.
+// Qt scales by the desktop's dots per inch. Some desktops do not change those when the person doubles the size of everything,
+// and tell only GTK apps.
 #pragma once
 
 namespace orvane {
 
 class XServer;
 
-// How much larger Qt is to draw than it does by itself.
+// The factor by which Qt must draw larger than it does by itself.
 double scaleUnknownToQt(const XServer& server);
 
 } // namespace orvane

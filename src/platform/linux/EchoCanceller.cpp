@@ -36,9 +36,9 @@ void EchoCanceller::unload(SoundServer& server) {
 void EchoCanceller::begin(SoundServer& server, bool isWanted) {
     std::lock_guard lock(m_mutex);
     if (!m_isLoaded) {
-        // One whose Orvane was killed would go on listening.
+        // The canceller of an Orvane that was killed would go on listening.
         unload(server);
-        // Whether there is one is to be known now, and not when Orvane speaks.
+        // Reports a missing canceller now, and not when Orvane speaks.
         if (isWanted) load(server);
         m_isLoaded = isWanted;
     }
@@ -49,7 +49,7 @@ void EchoCanceller::end() {
     std::lock_guard lock(m_mutex);
     m_isWanted = false;
     if (!m_isLoaded) return;
-    // Whoever listened may have been stopped, and their visit with them.
+    // A connection of its own: the listener's may be closed already.
     SoundServer server;
     unloadInSilence(server);
 }
@@ -72,7 +72,7 @@ const char* EchoCanceller::beginSpeech(SoundServer& server) {
             load(server);
             m_isLoaded = true;
         } catch (const Error&) {
-            // What is said matters more.
+            // Speaking matters more than the echo.
         }
     }
     ++m_speeches;

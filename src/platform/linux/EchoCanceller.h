@@ -1,5 +1,5 @@
-// The sound server's echo canceller, which takes out of the microphone what Orvane says. It is loaded when Orvane begins to
-// speak and goes soon after: it keeps the speakers awake, and takes more of the processor than all else that listens. Any
+// The sound server's echo canceller, which removes Orvane's speech from the microphone. It is loaded when Orvane begins to
+// speak and unloaded soon after: it keeps the speakers awake, and uses more of the processor than all other listening. Any
 // thread.
 #pragma once
 
@@ -11,20 +11,20 @@ namespace orvane {
 
 class EchoCanceller {
 public:
-    // Orvane speaks into the one, and hears the person through the other.
+    // Orvane speaks into `output`, and hears the person through `input`.
     static constexpr auto output = "orvane_speaker", input = "orvane_microphone";
 
-    // Somebody listens, with it or without. Throws an Error where it is wanted and there is none.
+    // Listening begins, with the canceller or without. Throws an Error when it is wanted but missing.
     void begin(SoundServer& server, bool isWanted);
     void end();
 
-    // Around everything that Orvane says. Gives the output for it; null for the usual one.
+    // Call these around everything that Orvane says. Returns the output for it; null for the usual one.
     const char* beginSpeech(SoundServer& server);
     void endSpeech();
-    // Whether something is said through it.
+    // Whether Orvane is speaking through it.
     bool isAtWork() const;
 
-    // Orvane has not spoken for a while.
+    // Call it when Orvane has not spoken for a while.
     void rest(SoundServer& server);
 
 private:

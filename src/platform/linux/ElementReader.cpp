@@ -9,14 +9,14 @@ using AtSpi::State;
 using AtSpi::States;
 
 static constexpr int mostText = ElementFacts::mostText;
-// Stands in a text where another element stands.
+// Marks the place of another element in a text.
 static constexpr QChar elementInText(0xFFFC);
 
-// A text with the elements in it: paragraphs, quotations, links.
+// A text and the elements in it: paragraphs, quotations, links.
 struct TextPiece {
     QString text;
     bool isInline = false;
-    // One for each place that an element takes in the text.
+    // One for each marked place in the text.
     std::vector<TextPiece> inside;
 
     QString whole() const {
@@ -58,7 +58,7 @@ static bool isDialog(AtSpi::Role role) {
     return role == AtSpi::Role::dialog || role == AtSpi::Role::alert || role == AtSpi::Role::fileChooser;
 }
 
-// Whatever can be written into, also a part of a web page.
+// Anything that takes text, parts of web pages included.
 static bool canBeWritten(AtSpi::Role role, const States& states) {
     static const std::set<AtSpi::Role> holdFields{
         AtSpi::Role::tableCell, AtSpi::Role::pageTab, AtSpi::Role::frame, AtSpi::Role::table,
@@ -121,7 +121,7 @@ static Role roleOf(AtSpi::Role role) {
 
 // ---- Reading: what it is, then what it says of itself, then what stands in it
 
-// Each answer that it waits for keeps it alive.
+// The answers that it waits for keep it alive.
 struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
     using Store = std::function<void(const QVariant& answer)>;
 
@@ -144,20 +144,20 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
     std::vector<ElementHandle> children;
     bool isWritable = false;
     bool hasFewChildren = false;
-    // Only what stands in it may be shown.
+    // The element itself is hidden, but its contents may be visible.
     bool isHiddenBox = false;
-    // Of a list that only says something, as pages and documents have them.
+    // An item of a list of text, as in pages and documents, and not of a list to choose from.
     bool isItemOfText = false;
-    // In a closed list.
+    // The chosen entry of a closed list.
     QString choice;
-    // The cells in two corners of what can be seen of a sheet, and their places in it.
+    // The cells in two corners of a sheet's visible part, and their positions in the sheet.
     std::optional<ElementHandle> corners[2];
     int rows[2] = {}, columns[2] = {};
     int length = 0;
     TextPiece written;
     int mostPieces = 500;
 
-    // What comes after the answers that are still waited for.
+    // The number of missing answers, and the step that follows them.
     int waiting = 0;
     void (Reading::*next)() = &Reading::readFacts;
 
@@ -181,17 +181,17 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
     }
 
     void readFacts() {
-        // The page in which Evolution writes is a program of its own, and tells nothing of the boxes around it.
+        // Evolution's editor is a page of another program, and the boxes around it report no states.
         bool isPlainBox = isInWindow && !states.has(State::defunct)
                           && (role == AtSpi::Role::filler || role == AtSpi::Role::scrollPane);
         if (states.isGone() && !isPlainBox) return then({});
-        // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
+        // An element that is not showing is in a closed menu or on a hidden page, unless one can scroll to it.
         bool saysWhetherShown = !toolkit.saysOnlyVisible && !(reader.hasSilentMenu && isMenuEntry(role));
         bool isHidden =
             !states.has(State::visible)
             || (saysWhetherShown && !states.has(State::showing) && isInWindow && !place.mayScroll());
         isHidden = isHidden && !place.isInMenu;
-        // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
+        // Firefox and Thunderbird report a box in their dialogs as hidden, although the question inside it is visible.
         isHiddenBox = isInWindow && isHidden
                       && (isPlainBox || (states.has(State::visible) && role == AtSpi::Role::section));
         if (isInWindow && isHidden && !isHiddenBox) return then({});
@@ -284,7 +284,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
 
     void describeInPage() {
         if (attributes["tag"] == "img") facts.role = Role::image;
-        // Many a site draws its buttons as links: what people take for a button is one.
+        // Many sites draw buttons as links, and people call those buttons.
         static const QRegularExpression drawnAsButton("(?:^|[\\s_-])(?:btn|button|cta)(?:$|[\\s_-])",
                                                       QRegularExpression::CaseInsensitiveOption);
         if (facts.role == Role::link && attributes["class"].contains(drawnAsButton)) {
@@ -299,7 +299,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
                 facts.value = found.captured(1);
             }
         }
-        // Chromium draws the buttons of its window itself.
+        // Chromium draws its window's buttons itself.
         if (attributes["class"] == "FrameCaptionButton") facts.subrole = Subrole::windowButton;
     }
 
@@ -311,7 +311,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
             "Button|Entry|Row|Cell|Box|Bar|Bin|Widget)$");
         if (name == "GtkFileChooserWidget") facts.identifier = "open-panel";
         if (name.contains(className)) name.clear();
-        // GTK 4 before 4.10 names a button by itself and by the text in it: "Delete Delete", "_Discard… Discard…".
+        // GTK 4 before 4.10 repeats a button's text in its name: "Delete Delete", "_Discard… Discard…".
         for (qsizetype space = name.indexOf(' '); space > 0; space = name.indexOf(' ', space + 1)) {
             auto text = name.sliced(space + 1);
             if (name.first(space).remove('_') == text) return void(name = text);
@@ -324,9 +324,9 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (toolkit.forgetsControls) describeForgotten();
         describeInPage();
 
-        // Firefox and GTK put what has no place on the screen far away, or give it no size.
+        // Firefox and GTK place elements that are not on the screen far away, or give them no size.
         if (facts.frame && (facts.frame->width() < 0 || facts.frame->x() < -1e6)) facts.frame.reset();
-        // LibreOffice keeps a second menu bar of no height.
+        // LibreOffice has a second menu bar of no height.
         if (isInWindow && role == AtSpi::Role::menuBar && facts.frame && facts.frame->isEmpty())
             return then({});
         bool isNowhere =
@@ -334,7 +334,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (isInWindow && isNowhere && !place.isInMenu) return then({.isNowhere = true});
 
         next = &Reading::tell;
-        // Until all questions are asked.
+        // Holds back the next step until all questions are asked.
         ++waiting;
         askValue();
         if (namedBy) askLabel();
@@ -379,14 +379,14 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (isUnnamed || role == AtSpi::Role::comboBox) {
             property(*namedBy, AtSpi::accessible, "Name", [this](const QVariant& answer) {
                 auto name = answer.toString();
-                // Firefox counts what is chosen among the words of the label.
+                // Firefox includes the choice in the label's text.
                 if (name.isEmpty() || (!facts.title.isEmpty() && name.contains(facts.title))) return;
-                // A list to choose from calls itself what is chosen.
+                // Some lists use the choice as their own name.
                 if (!facts.title.isEmpty()) facts.value = facts.title;
                 facts.title = name;
             });
         }
-        // From GTK 4.18 on the entries of menus have no name, and what names them tells only its text.
+        // Since GTK 4.18, menu entries have no name, and their labels report only a text.
         if (isUnnamed && toolkit.namesByClass) {
             constexpr int longest = 200;
             ask(*namedBy, AtSpi::textInterface, "GetText", {0, longest}, [this](const QVariant& answer) {
@@ -404,9 +404,9 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         };
         ask(element, AtSpi::selection, "GetSelectedChild", {0}, askName);
         if (children.empty()) return;
-        // Browsers ask for that one floor down.
+        // In browsers, the list's first child knows the choice.
         ask(children.front(), AtSpi::selection, "GetSelectedChild", {0}, askName);
-        // Thunderbird's list of senders calls its menu by what is chosen there, and may tell no more.
+        // Thunderbird's list of senders names its menu after the choice, and may report no more.
         if (toolkit.showsPages) property(children.front(), AtSpi::accessible, "Name", store);
     }
 
@@ -419,7 +419,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (!isWritable) next = &Reading::readEditor;
     }
 
-    // A sheet has billions of cells. Those that can be seen lie between the first and the last of them.
+    // A sheet has billions of cells. The visible ones lie between the first and the last of them.
     void readCorners() {
         next = &Reading::readCells;
         if (!corners[0] || !corners[1]) return tell();
@@ -453,11 +453,11 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
     void readText() {
         next = &Reading::readWritten;
         if (length <= 0) {
-            // Chromium shows the day, month and year of a date without having them as texts.
+            // Chromium shows the day, month and year of a date without reporting them as texts.
             facts.value = attributes["valuetext"];
             return tell();
         }
-        // GTK 4 knows no "up to the end".
+        // GTK 4 does not support -1 for "up to the end".
         ask(element, AtSpi::textInterface, "GetText", {0, length}, [this](const QVariant& answer) {
             auto text = answer.toString();
             if (text.endsWith(QChar(QChar::ByteOrderMark))) text.chop(1);
@@ -465,7 +465,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         });
     }
 
-    // Evolution writes its letters in a page that says neither that it can be written nor what stands in it.
+    // Evolution's editor is a page that reports neither that it is editable nor its text.
     void readEditor() {
         if (!facts.address || facts.address->scheme() != "evo-file") return tell();
         facts.role = Role::textArea;
@@ -483,13 +483,13 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         readInside(element, written);
     }
 
-    // An answer to a letter holds that letter too.
+    // A reply also contains the quoted letter, as elements in its text.
     void readWritten() {
         next = &Reading::tell;
         auto text = facts.value.value_or("");
         facts.value = QString(text).remove(elementInText);
-        // Chromium tells the texts of a box once more, each as an element in its place: among the prices of a list each stands beside
-        // what it belongs to.
+        // Chromium reports a box's texts again as separate elements. Those are better: in a list, each price stands beside
+        // its product.
         bool areElements =
             text.count(elementInText) > 0 && qsizetype(children.size()) > text.count(elementInText);
         if (areElements && facts.role == Role::group) facts.value.reset();
@@ -523,28 +523,28 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (!written.inside.empty()) facts.value = written.whole().left(mostText);
         bool says = facts.value && !facts.value->trimmed().isEmpty();
         if (isHiddenBox) {
-            // With its scroll bars.
+            // A scroll pane also holds its scroll bars.
             bool holdsOne = children.size() <= (role == AtSpi::Role::scrollPane ? 3 : 1);
             if (children.empty() || (!holdsOne && role != AtSpi::Role::section)) return then({});
             facts = {.role = Role::group, .frame = facts.frame};
             return then({std::move(facts), std::move(children)});
         }
-        // Evolution shows its files as icons with a text below.
+        // Evolution shows files as icons with a text below.
         if (role == AtSpi::Role::icon && facts.title.isEmpty() && says) {
             facts.title = *facts.value;
             facts.value.reset();
         }
-        // A list without a name goes by what is chosen in it.
+        // A list without a name is named after its choice.
         if (facts.title.isEmpty()) {
             facts.title = choice;
         } else if (!choice.isEmpty() && choice != facts.title) {
             facts.value = choice;
         }
-        // Firefox calls it by all that stands in it, lists within lists included.
+        // Firefox names an item after all its contents, nested lists included.
         if (says && isItemOfText) facts.title.clear();
         if (role == AtSpi::Role::tableCell && !facts.title.isEmpty() && place.mayScroll) {
-            // The cells of a sheet are called by their places, "B5", whatever stands in them. Of the empty ones the first stays, for
-            // somebody who begins a new sheet.
+            // The cells of a sheet are named by their position, "B5", whatever they hold. Empty cells are left out, except
+            // the first, which is needed to begin a new sheet.
             bool isOfSheet = reader.m_firstCell.has_value();
             bool isKept = facts.focused || element == reader.m_firstCell;
             if (isOfSheet && !says && !isKept) return then({});
@@ -555,9 +555,9 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
             bool isTablesFrame =
                 (facts.role == Role::row || facts.role == Role::cell) && !says && !canBeChosen;
             if (isTablesFrame) facts.role = Role::group;
-            // Web pages have texts in boxes of all kinds.
+            // Web pages have texts in containers of all kinds.
             if (facts.role == Role::group && says) facts.role = Role::staticText;
-            // The list of a closed choice.
+            // It is the list of a closed choice.
             if (facts.role == Role::menuItem) facts.role = Role::menu;
         }
         then({std::move(facts), std::move(children)});

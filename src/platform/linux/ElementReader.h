@@ -1,4 +1,4 @@
-// Reads what an element of another app's window is, in our words.
+// Reads an element of another app's window into ElementFacts.
 #pragma once
 
 #include "platform/linux/AtSpi.h"
@@ -9,34 +9,34 @@ namespace orvane {
 class ElementReader {
 public:
     struct Answer {
-        // Nothing for one that has gone, or that nobody can see.
+        // Nothing when the element has gone or is invisible.
         std::optional<ElementFacts> facts;
         std::vector<ElementHandle> children;
-        // It was left out for want of a place.
+        // The element was left out because it has no position.
         bool isNowhere = false;
     };
     using Then = std::function<void(Answer answer)>;
 
-    // Of an element that makes them only when they are asked for. Sheets have billions.
+    // The most children to read from an element that creates them on demand. Sheets have billions.
     static constexpr int mostManagedChildren = 300;
 
     ElementReader(AtSpi::Questions& questions, const Toolkit& toolkit)
         : m_questions(questions), m_toolkit(toolkit) {}
 
-    // The entries of an open menu do not say that they are showing.
+    // The entries of an open menu lack the state "showing".
     bool hasSilentMenu = false;
-    // Else places are told as they are in the window.
+    // Whether the app knows screen positions; otherwise positions are relative to the window.
     bool knowsPlaces = true;
 
-    // Where the element stands: inside a window that is read whole, or anywhere.
+    // The element's surroundings: a window that is read whole, or none.
     struct Place {
-        // Whether it is part of something that can be scrolled. Absent for an element that is read alone: then it is
-        // told of in any case, without what stands in it.
+        // Whether it is part of something that can be scrolled. Absent for an element that is read alone: that one is always
+        // reported, without its contents.
         std::function<bool()> mayScroll;
-        // In a closed menu that is read all the same.
+        // The element is in a closed menu that is read all the same.
         bool isInMenu = false;
     };
-    // Calls `then` from one of the next answers.
+    // Calls `then` during one of the next answers.
     void read(const ElementHandle& element, Place place, Then then);
 
 private:
@@ -44,7 +44,7 @@ private:
 
     AtSpi::Questions& m_questions;
     const Toolkit& m_toolkit;
-    // That can be seen of a sheet, where the window has one.
+    // The first visible cell of the window's sheet, if there is one.
     std::optional<ElementHandle> m_firstCell;
 };
 

@@ -30,10 +30,10 @@ Task<> AccessibleWindows::listen() {
     auto address = co_await Bus::call(QDBusConnection::sessionBus(), accessibility, "GetAddress", {});
     if (!self || !address) co_return;
     auto bus = QDBusConnection::connectToBus(address->value(0).toString(), busName);
-    // Apps name these in their own ways, and Qt's tell of becoming active also when they cease to be. So they only say that
-    // it is time to look.
+    // These events only say that it is time to look: apps name them differently, and Qt apps report an activation also when a
+    // window is deactivated.
     bus.connect("", "", "org.a11y.atspi.Event.Window", "", this, SLOT(somethingChanged()));
-    // GTK 3 tells it only when somebody wants to know.
+    // GTK 3 sends these events only to registered listeners.
     Bus::Object registry{AtSpi::desktop.app, "/org/a11y/atspi/registry", "org.a11y.atspi.Registry"};
     QVariantList events{"window:"};
     co_await Bus::call(bus, registry, "RegisterEvent", events);
@@ -48,27 +48,27 @@ void AccessibleWindows::somethingChanged() {
 Task<> AccessibleWindows::lookAgain() {
     QPointer<AccessibleWindows> self(this);
     while (std::exchange(m_hasChanged, false)) {
-        // Off the main thread it looks anew.
+        // Off the main thread, `all` reads the windows anew.
         co_await m_worker.run([this] { all(); });
         if (!self) co_return;
     }
     m_isLooking = false;
 }
 
-// ---- What there is
+// ---- Finding the windows
 
 namespace {
 
 struct TheirWindow {
     ElementHandle element;
     int pid = 0;
-    // As it calls itself, which is often what its windows are called.
+    // The app's own name, often also the title of its windows.
     QString app;
     QString title;
     States states;
     QSize size;
     QRect place;
-    // How many lie above it.
+    // How many windows lie above it.
     int level = INT_MAX;
 
     QString name() const { return element.app + element.id; }
@@ -87,11 +87,11 @@ public:
             m_questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus",
                             "GetConnectionUnixProcessID", {app.app}, AtSpi::into(pid));
             m_questions.finish();
-            // Who asks itself waits for itself.
+            // A question to our own process would wait for itself.
             if (pid == ::getpid()) continue;
             m_questions.property(app, AtSpi::accessible, "Name", AtSpi::into(name));
             m_questions.finish();
-            // The frames that GNOME draws around the windows of old apps are none.
+            // GNOME's shell has no app windows, and neither have the frames that GNOME draws around X11 windows.
             if (name == shell) m_shell = app;
             if (name == shell || name == "mutter-x11-frames") continue;
             for (const auto& window : children({app}))
@@ -109,7 +109,7 @@ public:
         return windows;
     }
 
-    // What GNOME's shell shows: how wide it is, and the boxes of its windows with their shadows, the uppermost first.
+    // The picture of GNOME's shell: its width, and the boxes of its windows with their shadows, the uppermost first.
     struct Shown {
         double width = 0;
         std::vector<QRect> boxes;
@@ -138,7 +138,7 @@ public:
         return shown;
     }
 
-    // The button with which a window closes itself: at its top, nearest to a corner. Tabs have some too.
+    // The window's own close button: at the top, nearest to a corner. Tabs have close buttons too.
     std::optional<ElementHandle> closeButton(const TheirWindow& window) {
         constexpr int tallestFrame = 90, deepest = 25;
         static const std::set<QString> names{"Close", QString::fromUtf8(::dgettext("gtk30", "Close")),
@@ -195,7 +195,7 @@ private:
     std::optional<ElementHandle> m_shell;
 };
 
-// In the middle of the box that is hardly larger: shadows are as wide on all sides. Each box has one window.
+// Centres the window in the box that is least larger: shadows are as wide on all sides. Each box has one window.
 void place(TheirWindow& window, std::vector<QRect>& boxes) {
     constexpr int widestShadow = 160;
     auto more = [&](const QRect& box) {
@@ -221,10 +221,10 @@ std::vector<XWindow> AccessibleWindows::all() const {
     Look look{QDBusConnection(busName)};
     auto found = look.windows();
     auto shown = look.shown();
-    // Where a screen has small pixels, the X server counts them, and GNOME larger units.
+    // On high-density screens, the X server counts pixels, and GNOME larger units.
     double scale = shown.width > 0 ? m_server.size().width() / shown.width : 0;
     if (scale <= 0) scale = 1;
-    // An app whose menu could not open behind others calls itself active as well: the uppermost of them is.
+    // An app whose menu could not open behind others also calls itself active. The uppermost of them really is.
     auto isActive = [](const TheirWindow& one) { return one.states.has(State::active); };
     std::ranges::stable_partition(found, isActive);
     for (auto& window : found) place(window, shown.boxes);
@@ -253,7 +253,7 @@ std::vector<XWindow> AccessibleWindows::all() const {
 
 // ---- Closing
 
-// GNOME closes no window for another program, but nearly all draw the button for it themselves.
+// GNOME closes no window for another program, but nearly all windows draw a close button themselves.
 void AccessibleWindows::close(const QString& name) {
     QDBusConnection bus(busName);
     Look look(bus);
@@ -262,7 +262,7 @@ void AccessibleWindows::close(const QString& name) {
         if (!button) continue;
         auto press = QDBusMessage::createMethodCall(button->app, button->id, AtSpi::action, "DoAction");
         press.setArguments({0});
-        // An app that asks something first answers only when it is told.
+        // Does not wait: an app that asks about unsaved work answers only after the person does.
         bus.send(press);
     }
 }
@@ -276,7 +276,7 @@ void AccessibleWindows::request(const QString& what, xcb_window_t window) {
     if (!m_isBringing) spawn(bringWanted(), "Bringing an app forward");
 }
 
-// One after the other: while a window is still coming, nobody knows what to go back from.
+// Brings one window at a time: while one is still coming, it is unknown from which window to count the steps back.
 Task<> AccessibleWindows::bringWanted() {
     QPointer<AccessibleWindows> self(this);
     m_isBringing = true;
@@ -305,8 +305,8 @@ Task<bool> AccessibleWindows::comesForward(xcb_window_t window, std::chrono::mil
     co_return isThere;
 }
 
-// A window that never was in front since Orvane began follows after those that were. From a panel, which the keys do not lead to,
-// the first step skips the window that was in front before it: that one comes last.
+// Windows that were never in front since Orvane started come after the others. The keys do not lead to panels: from a panel,
+// the first step skips the most recent window, which then comes last.
 int AccessibleWindows::stepsTo(xcb_window_t window) const {
     std::lock_guard lock(m_order);
     auto steps = int(std::ranges::find(m_recent, window) - m_recent.begin());
@@ -328,8 +328,8 @@ void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
     if (front) m_recent.insert(m_recent.begin(), front);
 }
 
-// The keys for it reach every app, and no app makes a new window for them. An open menu keeps its app in front until it is
-// closed, each of several by itself. Once another window is wanted, this one is not.
+// Presses the desktop's keys for switching windows: they work for every app, and no app opens a new window. An open menu
+// keeps its app in front, so each menu is closed. Gives up once another window is wanted.
 Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
     constexpr std::chrono::milliseconds usual(80);
     QPointer<AccessibleWindows> self(this);
@@ -352,7 +352,7 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         if (!self) co_return false;
         if (active() == window) co_return true;
         if (active() != inFront) continue;
-        // The keys take a window and its dialog for one.
+        // The keys treat a window and its dialog as one.
         if (steps > 1) {
             ++skipped;
             continue;
@@ -366,8 +366,8 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
     co_return false;
 }
 
-// By the name under which it can be reached. The desktop lets it come forward because a program of the person has just
-// announced its start.
+// If the keys fail, activates the app by its D-Bus name. The desktop allows that because a program of the person has just
+// announced the app's start.
 Task<> AccessibleWindows::bringForward(xcb_window_t window, int pid) {
     QPointer<AccessibleWindows> self(this);
     bool isThere = co_await goTo(window);
@@ -391,8 +391,8 @@ Task<> AccessibleWindows::bringForward(xcb_window_t window, int pid) {
         isCalled = done.has_value();
         if (isCalled) break;
     }
-    // Others cannot be called, and some, like GNOME's terminal, do nothing then. But when a window of ours has gone, the one
-    // before it has the keyboard again.
+    // Other apps have no such name, and some, like GNOME's terminal, ignore the call. But when a window of ours disappears,
+    // the window before it gets the keyboard back.
     if (isCalled && self) isThere = co_await comesForward(window, std::chrono::milliseconds(300));
     if (isThere) co_return;
     auto* own = QGuiApplication::focusWindow();

@@ -1,5 +1,5 @@
-// The windows of a Wayland session as the apps themselves tell them, on the accessibility bus. They do not know where they
-// are; GNOME's shell does, and calls them all the same: so each is found by its size.
+// The windows of a Wayland session, as the apps describe them on the accessibility bus. Apps do not know the positions;
+// GNOME's shell does, but without saying whose they are: so each window is matched by its size.
 #pragma once
 
 #include "base/Worker.h"
@@ -18,9 +18,9 @@ public:
     AccessibleWindows();
     ~AccessibleWindows() override;
 
-    // Nobody tells when a window moves. The main thread gets what was known last; others wait for what is now.
+    // No event reports that a window moved. The main thread gets the last known windows; other threads wait for a new look.
     std::vector<XWindow> all() const override;
-    // Brings forward by the keys that people use for it. Where the desktop brings none, only apps that let themselves be called come forward.
+    // Presses the desktop's keys for switching windows. Without those, only apps with a D-Bus name come forward.
     void request(const QString& what, xcb_window_t window) override;
 
 private Q_SLOTS:
@@ -33,19 +33,19 @@ private:
     Task<> bringWanted();
     Task<> bringForward(xcb_window_t window, int pid);
     Task<bool> goTo(xcb_window_t window);
-    // How many windows back it was in front.
+    // How many steps back the keys must go to reach it.
     int stepsTo(xcb_window_t window) const;
     void noteFront(const std::vector<XWindow>& windows) const;
     Task<bool> comesForward(xcb_window_t window, std::chrono::milliseconds limit);
 
     const XServer m_server;
     bool m_isLooking = false, m_hasChanged = false;
-    // What is to come to the front next.
+    // The window to bring to the front next.
     xcb_window_t m_wanted = 0;
     mutable std::mutex m_looking;
     mutable std::atomic<bool> m_hasNews = true;
     mutable QDeadlineTimer m_lastLook{0};
-    // Those of old apps too. The one in front, the one before it, and so on.
+    // The windows by when they were last in front, the latest first. Includes those of X11 apps.
     mutable std::vector<xcb_window_t> m_recent;
     mutable int m_reachable = 1;
     mutable std::mutex m_order;

@@ -71,7 +71,7 @@ static bool isTakenByGnome(const QString& name) {
     return false;
 }
 
-// By anybody but us: it remembers the keys that an app had.
+// Ignores our own entry: KDE remembers the keys that an app had.
 static bool isTakenByKde(QKeyCombination key) {
     auto question = QDBusMessage::createMethodCall("org.kde.kglobalaccel", "/kglobalaccel",
                                                    "org.kde.KGlobalAccel", "getGlobalShortcutsByKey");

@@ -1,4 +1,4 @@
-// The keys that a Wayland desktop keeps for itself, as its own settings say. It gives them to nobody, and tells nobody so.
+// The keys that a Wayland desktop reserves, according to its settings. It gives them to no program, and reports no error.
 #pragma once
 
 #include <QKeyCombination>
@@ -6,12 +6,12 @@
 
 namespace orvane::DesktopKeys {
 
-// "CTRL+ALT+space", as desktops write them down for each other; empty for a key that has no name here.
+// "CTRL+ALT+space", the notation that desktops share; empty for a key that is not supported here.
 QString name(QKeyCombination key);
-// Blocks for a moment, for the main thread before the person uses anything.
+// Blocks for a moment: call it on the main thread only before the person uses anything.
 bool isTaken(QKeyCombination key);
 
-// From "<Primary><Alt>space", as GNOME writes them; empty for a key that is off.
+// Converts GNOME's notation, "<Primary><Alt>space"; empty for a disabled shortcut.
 QString fromGnome(const QString& accelerator);
 
 } // namespace orvane::DesktopKeys

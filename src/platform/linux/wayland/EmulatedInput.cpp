@@ -18,7 +18,7 @@ static constexpr qsizetype headLength = 16;
 
 namespace {
 
-// As it travels: its length, and a zero at the end, filled up to whole numbers.
+// A text in a message: its length, then its bytes and a zero, padded to a multiple of four.
 struct Word {
     QByteArray text;
 };
@@ -71,7 +71,7 @@ void EmulatedInput::send(quint64 object, quint32 request, const Arguments&... ar
     ::send(m_socket.fd, message.constData(), size_t(message.size()), MSG_NOSIGNAL);
 }
 
-// ---- What the desktop tells
+// ---- Events from the desktop
 
 void EmulatedInput::read() {
     std::array<char, 4096> bytes;
@@ -168,7 +168,7 @@ void EmulatedInput::hearOfDevice(quint64 id, quint32 event, QDataStream& message
     }
 }
 
-// ---- What Orvane does
+// ---- Input to the desktop
 
 EmulatedInput::Devices::const_iterator EmulatedInput::with(const QString& part) const {
     return std::ranges::find_if(m_devices, [&](const auto& device) {
@@ -205,7 +205,7 @@ int EmulatedInput::layout() const {
     return m_layout;
 }
 
-// What a part can be asked first is always to go away.
+// Request 0 of every part releases it.
 static constexpr quint32 firstAct = 1;
 
 void EmulatedInput::key(quint32 code, bool down) { act(keyboard, firstAct, code, quint32(down)); }

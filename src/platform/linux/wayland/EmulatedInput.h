@@ -1,5 +1,5 @@
-// Keys and pointer as GNOME takes them from others: by messages over a socket, each to an object that the desktop has named
-// before. This is the protocol "ei", and Orvane is its sender.
+// Sends keys and pointer events to GNOME with the protocol "ei": messages over a socket, each to an object that the desktop
+// has announced before.
 #pragma once
 
 #include "base/Descriptor.h"
@@ -21,24 +21,24 @@ class EmulatedInput : public QObject {
 public:
     explicit EmulatedInput(Descriptor socket);
 
-    // From here on any thread.
+    // Any thread may call the functions below.
 
-    // The desktop has keys and a pointer for us.
+    // The desktop accepts keys and pointer events from us.
     bool isReady() const;
-    // Where the pointer can go, as the desktop counts.
+    // The areas that the pointer can reach, in the desktop's units.
     std::vector<QRectF> screens() const;
-    // Which of the person's keyboard layouts is on, from 0.
+    // The index of the person's active keyboard layout.
     int layout() const;
 
-    // As the kernel numbers them.
+    // Codes are those of the Linux kernel.
     void key(quint32 code, bool down);
     void button(quint32 code, bool down);
     void movePointer(QPointF to);
-    // Towards the person when positive.
+    // Positive values turn it towards the person.
     void turnWheel(int notches);
 
 private:
-    // A keyboard, or a pointer. What it can do are objects of their own.
+    // A keyboard or a pointer. Each of its abilities is an object of its own.
     struct Device {
         std::map<QString, quint64> parts;
         std::vector<QRectF> screens;
@@ -51,11 +51,11 @@ private:
     void hearOfDevice(quint64 id, quint32 event, QDataStream& message);
 
     using Devices = std::map<quint64, Device>;
-    // One with this part that is on.
+    // An active device with this part.
     Devices::const_iterator with(const QString& part) const;
     template <class... Arguments>
     void send(quint64 object, quint32 request, const Arguments&... arguments);
-    // What the part shall do, and that this was all for now.
+    // Sends one request to the part, and ends the frame.
     template <class... Arguments>
     void act(const QString& part, quint32 request, const Arguments&... arguments);
 
@@ -64,7 +64,7 @@ private:
     QByteArray m_unread;
 
     mutable std::mutex m_mutex;
-    // By their numbers, the kinds that they have in the protocol.
+    // The interface name of each object, by the object's number.
     std::map<quint64, QString> m_objects;
     Devices m_devices;
     quint64 m_abilities = 0;

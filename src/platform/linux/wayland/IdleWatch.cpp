@@ -11,7 +11,7 @@
 
 namespace orvane {
 
-// How soon the next key is told of.
+// While watching closely, the next key is noticed within this time.
 static constexpr Duration closeLook = 15ms;
 
 // ---- KDE and others
@@ -60,7 +60,7 @@ struct IdleWatch::Compositor {
         static const ext_idle_notification_v1_listener rest{
             .idled =
                 [](void* data, auto*) {
-                    // The first one only tells how long it has looked.
+                    // The first notification counts from the start of the watch, not from an input.
                     auto& self = *static_cast<IdleWatch*>(data);
                     if (self.sawInput()) self.noteInput(self.m_clock.steady() - closeLook);
                 },
@@ -92,7 +92,7 @@ struct IdleWatch::Compositor {
 static const Bus::Object monitor{"org.gnome.Mutter.IdleMonitor", "/org/gnome/Mutter/IdleMonitor/Core",
                                  "org.gnome.Mutter.IdleMonitor"};
 
-// Everybody hears of everybody's watches, and of one perhaps before its number.
+// Every program receives the events of all watches, and an event may arrive before the number of its watch.
 Task<> IdleWatch::watch(QString method, QVariantList arguments, uint* number) {
     QPointer<IdleWatch> self(this);
     *number = 0;
@@ -107,11 +107,11 @@ void IdleWatch::watchFired(uint watch) {
     if (watch == m_returnWatch) returns();
     if (watch != m_restWatch) return;
     rests();
-    // It serves for one return.
+    // This watch fires only once.
     spawn(this->watch("AddUserActiveWatch", {}, &m_returnWatch), "Waiting for the person's return");
 }
 
-// It tells of a return only to those who have asked anew since the last one, and keys come faster.
+// Polls, because GNOME reports a return only to watches that were added since the last one, and keys come faster.
 Task<> IdleWatch::askAgainAndAgain() {
     QPointer<IdleWatch> self(this);
     auto& clock = m_clock;

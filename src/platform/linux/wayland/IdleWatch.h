@@ -1,5 +1,5 @@
-// How long the person has left keyboard and pointer alone in a Wayland session. The desktop tells when they have rested for half
-// a second, and when they are back. Looked at closely, it tells of every key.
+// How long the person has not touched keyboard or pointer in a Wayland session. The desktop reports when they have rested for
+// half a second, and when they return. While watched closely, it reports every key.
 #pragma once
 
 #include "base/Clock.h"
@@ -20,10 +20,10 @@ public:
     explicit IdleWatch(Clock& clock);
     ~IdleWatch() override;
 
-    // 0 until they have rested for that long. What Orvane presses counts too. Any thread.
+    // 0 until the person has rested for `shortestRest`. Orvane's own input counts too. Any thread.
     Duration sinceInput() const;
 
-    // While it lasts, each key and move is known within moments. Main thread.
+    // Until the subscription ends, each key and move is known within moments. Main thread.
     Subscription watchClosely();
     bool isClose() const;
 
@@ -40,13 +40,13 @@ private:
     bool sawInput() const;
     Task<> watch(QString method, QVariantList arguments, uint* number);
 
-    // The compositor itself tells it, to those who speak its own language.
+    // For compositors that report rests over the Wayland protocol.
     struct Compositor;
 
     Clock& m_clock;
     mutable std::mutex m_mutex;
     std::optional<Duration> m_lastInput;
-    // What the close look has shown.
+    // The last input that was seen while watching closely.
     std::optional<Duration> m_latestInput;
     int m_closeLooks = 0;
     uint m_restWatch = 0, m_returnWatch = 0, m_lastFired = 0;

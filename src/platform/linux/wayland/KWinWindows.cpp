@@ -13,8 +13,8 @@ namespace orvane {
 static const Bus::Object scripting{"org.kde.KWin", "/Scripting", "org.kde.kwin.Scripting"};
 static constexpr auto objectPath = "/com/orvane/os/Windows";
 
-// Much has other names in KDE 5. There a window's buffer has the shadows that some apps draw themselves, and its frame the title
-// that the window manager draws.
+// Many names differ in KDE 5. There a window's buffer includes the shadows that some apps draw themselves, and its frame the
+// title bar that the window manager draws.
 static const QString helpers = R"(
 const all = () => workspace.stackingOrder ?? workspace.clientList().sort((a, b) => a.stackingOrder - b.stackingOrder);
 const front = () => workspace.activeWindow ?? workspace.activeClient;
@@ -64,7 +64,7 @@ tell();
 KWinWindows::KWinWindows() {
     auto bus = QDBusConnection::sessionBus();
     bus.registerObject(objectPath, this, QDBusConnection::ExportScriptableSlots);
-    // A busy one may miss it.
+    // Repeats until the first answer, since a busy KDE may miss the script.
     auto begin = [this, script = watch.arg(bus.baseService(), objectPath)] {
         forget(m_watching);
         m_watching = newName();
@@ -80,8 +80,8 @@ KWinWindows::~KWinWindows() {
     forget(m_watching);
 }
 
-// KDE forgets a script only a while after it was told to, and takes no other of its name before. The next Orvane may also begin
-// before this one has ended.
+// KDE unloads a script only a while after the request, and until then refuses another of the same name. The next Orvane may
+// also start before this one has ended.
 QString KWinWindows::newName() {
     static int count = 0;
     return QString("orvane-%1-%2").arg(QCoreApplication::applicationPid()).arg(++count);
@@ -98,7 +98,7 @@ Task<> KWinWindows::run(QString name, QString script) {
     auto bus = QDBusConnection::sessionBus();
     auto file = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name + ".js";
     Files::write(file, script.toUtf8());
-    // It is read after the answer.
+    // KDE reads the file after its answer.
     QTimer::singleShot(std::chrono::seconds(5), QCoreApplication::instance(),
                        [file] { Files::remove(file); });
     QVariantList fresh{file, name};
@@ -111,7 +111,7 @@ void KWinWindows::tell(const QString& json) {
     auto* list = told ? (*told)["windows"].array() : nullptr;
     if (!list) return;
     m_untilTold.stop();
-    // Where a screen has small pixels, the X server counts them, and KDE larger units.
+    // On high-density screens, the X server counts pixels, and KDE larger units.
     double scale = m_server.size().width() / std::max((*told)["width"].doubleValue().value_or(0), 1.0);
     if (scale <= 0) scale = 1;
     Known known;
@@ -133,7 +133,7 @@ void KWinWindows::tell(const QString& json) {
         if (is("active")) known.active = text("name");
         known.windows.emplace_back(text("name"), std::move(window));
     }
-    // The window manager counts from the bottom.
+    // KDE lists the lowest window first.
     std::ranges::reverse(known.windows);
     set(std::move(known));
 }

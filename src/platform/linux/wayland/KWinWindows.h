@@ -1,4 +1,4 @@
-// The windows of a KDE session, as its window manager tells them: it runs small scripts for programs of the person.
+// The windows of a KDE session, reported by a small script that runs in KDE's window manager.
 #pragma once
 
 #include "base/Task.h"

@@ -6,7 +6,7 @@
 namespace orvane {
 
 static const QString service = "org.kde.kglobalaccel";
-// As the portal calls it too.
+// The portal uses the same name.
 static const QString app = "com.orvane.os";
 
 KdeHotKeys::KdeHotKeys() {
@@ -26,7 +26,7 @@ static void tell(const QString& method, const QVariantList& arguments) {
 void KdeHotKeys::take(const QString& name) {
     const auto& owner = m_keys.at(name);
     QStringList action{app, name, "Orvane", owner.purpose};
-    // The second leaves a key alone that the person has changed.
+    // `fromNowOn` does not replace a key that the person has changed.
     constexpr uint byDefault = 8, fromNowOn = 2;
     tell("doRegister", {action});
     for (uint how : {byDefault, fromNowOn})

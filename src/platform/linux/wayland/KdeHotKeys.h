@@ -1,5 +1,5 @@
-// KDE's own way to bring keys to an app. Its portal would open the system settings for them, and knows no app that was started
-// from a terminal.
+// Global shortcuts through KDE's own service. KDE's portal would open the system settings for them, and does not know apps
+// that were started from a terminal.
 #pragma once
 
 #include "platform/linux/wayland/WaylandHotKeys.h"

@@ -18,11 +18,11 @@ namespace orvane {
 
 static constexpr auto service = "org.freedesktop.portal.Desktop";
 static constexpr auto path = "/org/freedesktop/portal/desktop";
-// A connection of its own: who speaks on it must have said so before anything else.
+// A connection of its own, since an app must register before any other call on its connection.
 static constexpr auto busName = "orvane-portal";
 static const QString identity = "com.orvane.os";
 
-// Each desktop's own program: "…gnome".
+// Each desktop has its own back end, such as "…gnome".
 static const QString helpers = "org.freedesktop.impl.portal.desktop.";
 
 static QStringList desktops() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':'); }
@@ -38,7 +38,7 @@ Portal::Portal()
     m_bus.connect(service, "", interface("Session"), "Closed", this, SLOT(sessionClosed(QDBusMessage)));
     connect(&m_watcher, &QDBusServiceWatcher::serviceOwnerChanged, this,
             [this](const QString&, const QString& old, const QString&) { ownerChanged(!old.isEmpty()); });
-    // What they held for us is gone, and nobody else tells it. That of GTK holds nothing.
+    // The sessions of a back end end with it, and no other signal reports that. GTK's back end has no sessions.
     connect(&m_helpers, &QDBusServiceWatcher::serviceUnregistered, this, [this](const QString& helper) {
         if (!helper.endsWith(".gtk")) loseSessions();
     });
@@ -51,7 +51,7 @@ Portal::~Portal() {
     QDBusConnection::disconnectFromBus(busName);
 }
 
-// The first call starts the portal, which takes its time on a computer that has just been turned on.
+// The first call starts the portal, which is slow on a computer that has just been turned on.
 static Task<bool> begins(QDBusConnection bus, Bus::Object object, QString method, QVariantList arguments) {
     try {
         co_await Bus::ask(bus, object, method, arguments, 20s);
@@ -61,8 +61,8 @@ static Task<bool> begins(QDBusConnection bus, Bus::Object object, QString method
     }
 }
 
-// A desktop knows an app by its desktop file, as long as the program is there that it names. One that was built and never
-// installed has none, or that of an earlier build. True for a new one.
+// A desktop knows an app by its desktop file, as long as the program named there exists. A build that was never installed has
+// no such file, or that of an earlier build. Returns true when it wrote a new file.
 static bool writeDesktopFile() {
     auto name = identity + ".desktop";
     auto file = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name);
@@ -75,7 +75,7 @@ static bool writeDesktopFile() {
                      LinuxLoginItem::entry(QCoreApplication::applicationFilePath()));
         return true;
     } catch (const Error&) {
-        // The desktop gives less to an app that it does not know.
+        // The desktop gives less to an unknown app.
         return false;
     }
 }
@@ -85,7 +85,7 @@ void Portal::ownerChanged(bool hasEnded) {
     bool wasIntroduced = m_isIntroduced;
     if (hasEnded) {
         m_isIntroduced = false;
-        // The program behind them holds on to what it has brought, and would give it to nobody else.
+        // The desktop's back end keeps these sessions open, and would give what they hold to nobody else.
         for (const auto& session : m_sessions) {
             auto close = QDBusMessage::createMethodCall(helpers + desktops().last(), session,
                                                         "org.freedesktop.impl.portal.Session", "Close");
@@ -95,7 +95,7 @@ void Portal::ownerChanged(bool hasEnded) {
         loseSessions();
     }
     if (!wasIntroduced) return;
-    // They would end again and again where a request is what ends them.
+    // Waits longer each time, in case our own request is what crashes the portals.
     auto pause =
         hasEnded ? std::exchange(m_pause, std::min<std::chrono::milliseconds>(2 * m_pause, 30s)) : 0ms;
     QTimer::singleShot(pause, this, [this] { spawn(introduce(), "Telling the desktop who we are again"); });
@@ -107,9 +107,9 @@ void Portal::loseSessions() {
     for (const auto& session : std::exchange(m_sessions, {})) Q_EMIT closed(session);
 }
 
-// Older desktops find it out by themselves.
+// Registers Orvane with the portals. Older desktops identify apps by themselves.
 Task<> Portal::introduce() {
-    // The portals may find a new file only a moment later.
+    // The portals may notice a new file only a moment later.
     int tests = writeDesktopFile() ? 20 : 1;
     QPointer<Portal> self(this);
     Bus::Object registry{service, path, "org.freedesktop.host.portal.Registry"};
@@ -117,7 +117,7 @@ Task<> Portal::introduce() {
     bool isKnown = false;
     do {
         m_hasNewOwner = false;
-        // Who is known is refused the second time.
+        // A second registration is refused, so the first success counts.
         bool isTaken = co_await begins(m_bus, registry, "Register", name);
         if (!self) co_return;
         isKnown = isKnown || isTaken;
@@ -138,7 +138,7 @@ Task<Portal::Answer> Portal::request(QString portal, QString method, QVariantLis
     if (!m_isIntroduced) co_await outcome(m_early.emplace_back());
     if (!self) co_return std::nullopt;
 
-    // The answer may come before the call returns: it is known beforehand where it will be told.
+    // The answer may come before the call returns, so its path must be known beforehand.
     auto token = "orvane" + QString::number(++m_count);
     auto request =
         QString(path) + "/request/" + m_bus.baseService().sliced(1).replace('.', '_') + "/" + token;
@@ -206,7 +206,7 @@ Task<Descriptor> Portal::openSocket(QString portal, QString method, QString sess
     Bus::Object object{service, path, interface(portal)};
     QVariantList arguments{Portal::session(session), QVariantMap()};
     auto answer = co_await Bus::ask(m_bus, object, method, arguments, 5s);
-    // Qt closes its own when the answer is gone.
+    // Qt closes its own descriptor with the answer.
     co_return Descriptor(::dup(answer.value(0).value<QDBusUnixFileDescriptor>().fileDescriptor()));
 }
 
@@ -214,7 +214,7 @@ Task<> Portal::forgetAnswer(QString question) {
     static const QString store = "org.freedesktop.impl.portal.PermissionStore";
     QPointer<Portal> self(this);
     Bus::Object answers{store, "/" + QString(store).replace('.', '/'), store};
-    // Older ones know no app by its name.
+    // Older desktops store the answer without the app's name.
     for (const auto& app : {identity, QString()}) {
         if (!self) co_return;
         QVariantList answer{question, question, app};

@@ -1,11 +1,11 @@
-// The desktop's portals: what a Wayland session gives to an app once the person agrees. Each has a name ("RemoteDesktop")
-// and answers later, perhaps after a dialog. Main thread, but for `tell`.
+// The desktop's portals give a Wayland app what the person must agree to. Each has a name ("RemoteDesktop") and answers
+// later, perhaps after a dialog. Main thread, except for `tell`.
 //
 //     auto session = co_await portal.begin("RemoteDesktop");
 //     auto answer = co_await portal.request("RemoteDesktop", "Start", {session, ""});
 //     if (!answer) …                                       // the person said no, or the desktop has no such portal
 //
-// What a desktop could not do though nobody said no is thrown, as an Error.
+// Throws an Error when the desktop fails although nobody refused.
 #pragma once
 
 #include "base/Descriptor.h"
@@ -30,33 +30,33 @@ public:
     ~Portal() override;
 
     using Answer = std::optional<QVariantMap>;
-    // A method whose last argument is a map of options, which are given apart.
+    // Calls a method whose last argument is a map of options, given separately here.
     Task<Answer> request(QString portal, QString method, QVariantList arguments, QVariantMap options = {},
                          std::chrono::milliseconds patience = std::chrono::minutes(5));
-    // Something that lasts until it is closed, or Orvane ends. Empty when the desktop has no such portal.
+    // Opens a session, which lasts until it is closed or Orvane ends. Empty when the desktop has no such portal.
     Task<QString> begin(QString portal);
     void end(const QString& session);
 
-    // Returns once it has arrived: of calls that follow each other at once a portal may take the second first. Any thread.
+    // Returns once the message has arrived: a portal may swap two calls in quick succession. Any thread.
     void tell(const QString& portal, const QString& method, const QVariantList& arguments) const;
-    // What a portal can do depends on it; 0 where there is none.
+    // 0 when there is no such portal.
     Task<uint> version(QString portal);
-    // For a method that opens a socket for the session. Throws an Error.
+    // Calls a method that opens a socket for the session. Throws an Error.
     Task<Descriptor> openSocket(QString portal, QString method, QString session);
-    // The desktop remembers what the person answered, and would never ask again.
+    // Deletes the person's remembered answer, so that the desktop asks again.
     Task<> forgetAnswer(QString question);
-    // Whether this desktop has it, as its own files say.
+    // Whether this desktop has the portal, according to the desktop's own files.
     static bool exists(const QString& portal);
 
-    // "Activated" and others: a signal of a portal arrives at a slot.
+    // Connects a signal of a portal, such as "Activated", to a slot.
     bool listen(const QString& portal, const char* signal, QObject* receiver, const char* slot);
 
     static QVariant session(const QString& path) { return QVariant::fromValue(QDBusObjectPath(path)); }
 
 Q_SIGNALS:
-    // By the desktop or the person, not by us. So do all when the portals end.
+    // The desktop or the person closed the session, not we. When the portals end, all sessions close.
     void closed(const QString& session);
-    // The portals know Orvane, and nothing of what was before: they may begin long after it, and end and come back.
+    // The portals know Orvane, but no earlier session. Sent at each of their starts, which may come long after Orvane's.
     void begun();
 
 private Q_SLOTS:
@@ -69,12 +69,12 @@ private:
     Task<> introduce();
 
     QDBusConnection m_bus;
-    // The portals, and the programs of each desktop that do the work for them.
+    // The portals, and the desktops' back ends for them.
     QDBusServiceWatcher m_watcher, m_helpers;
     bool m_isIntroduced = false, m_hasNewOwner = false;
-    // Before they are started again, longer each time.
+    // The pause before the next registration, longer after each end of the portals.
     std::chrono::milliseconds m_pause{500};
-    // Requests that wait until Orvane is known.
+    // Requests that wait for the registration.
     std::vector<Completion<>> m_early;
     // By the path of the request.
     std::map<QString, Completion<Answer>> m_waiting;

@@ -8,7 +8,7 @@ namespace orvane {
 
 static const QString portalName = "GlobalShortcuts";
 
-// As it travels.
+// The D-Bus form.
 struct Shortcut {
     QString name;
     QVariantMap facts;
@@ -33,7 +33,7 @@ PortalHotKeys::PortalHotKeys(Portal& portal) : m_portal(portal) {
     qDBusRegisterMetaType<QList<Shortcut>>();
     portal.listen(portalName, "Activated", this, SLOT(activated(QDBusObjectPath, QString)));
     portal.listen(portalName, "Deactivated", this, SLOT(deactivated(QDBusObjectPath, QString)));
-    // What brought them may end, or begin long after Orvane.
+    // The session may end, and the portals may start long after Orvane.
     connect(&portal, &Portal::closed, this, [this](const QString& session) {
         if (session != m_session) return;
         m_session.clear();
@@ -49,10 +49,10 @@ PortalHotKeys::PortalHotKeys(Portal& portal) : m_portal(portal) {
 
 bool PortalHotKeys::canTakeKeys() const { return Portal::exists(portalName); }
 
-// All of them anew: a session takes its keys once. Those that the desktop knows from earlier it gives without a question.
+// Binds all keys anew: a session takes keys only once. The desktop does not ask again about keys that it knows.
 Task<> PortalHotKeys::bind() {
     QPointer<PortalHotKeys> self(this);
-    // Who is at it already takes all keys that there are once it has a session.
+    // The call that is under way binds all current keys once it has a session.
     if (m_isBeginning) co_return;
     if (auto old = std::exchange(m_session, {}); !old.isEmpty()) m_portal.end(old);
     if (m_keys.empty()) co_return;
@@ -61,7 +61,7 @@ Task<> PortalHotKeys::bind() {
     try {
         session = co_await m_portal.begin(portalName);
     } catch (const Error&) {
-        // It ended at this moment, and is asked again once it is back.
+        // The portal has just ended; `Portal::begun` starts the next attempt.
     }
     if (!self) co_return;
     m_isBeginning = false;
@@ -74,7 +74,7 @@ Task<> PortalHotKeys::bind() {
     try {
         co_await m_portal.request(portalName, "BindShortcuts", arguments);
     } catch (const Error&) {
-        // GNOME says so, and brings them all the same.
+        // GNOME reports an error, but delivers the keys all the same.
     }
 }
 

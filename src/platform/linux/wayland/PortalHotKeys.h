@@ -1,4 +1,4 @@
-// Keys that come by the desktop's portal, once it has shown the person what each is for.
+// Global shortcuts through the desktop's portal, which first shows the person the purpose of each.
 #pragma once
 
 #include "platform/linux/wayland/Portal.h"
@@ -29,7 +29,7 @@ private:
     Portal& m_portal;
     QString m_session;
     bool m_isBeginning = false;
-    // The desktop asks about all keys at once, so those that are taken one after the other wait for each other.
+    // Collects keys that are taken in quick succession, because the desktop asks about all keys at once.
     QTimer m_binding;
 };
 

@@ -34,7 +34,7 @@ PortalScreenPictures::PortalScreenPictures(Portal& portal, Clock& clock, const X
 
 namespace {
 
-// What is transparent is in no picture.
+// Makes Orvane's own windows transparent, which keeps them out of pictures.
 class FadedWindows {
 public:
     FadedWindows() {
@@ -57,7 +57,7 @@ private:
 
 } // namespace
 
-// Desktops ask in front of an ordinary window alone, and else never answer: the settings, where the person has just agreed.
+// Desktops ask only in front of an ordinary window, here the settings, and otherwise never answer.
 static bool hasOrdinaryWindowInFront() {
     auto* window = QGuiApplication::focusWindow();
     return window && !(window->flags() & Qt::FramelessWindowHint);
@@ -65,11 +65,11 @@ static bool hasOrdinaryWindowInFront() {
 
 Task<bool> PortalScreenPictures::ask() {
     for (int test = 0; test < 50 && !hasOrdinaryWindowInFront(); ++test) co_await m_clock.sleep(100ms);
-    // The desktop hears of it a little later than we do.
+    // The desktop notices the window a little later than we do.
     co_await m_clock.sleep(300ms);
     auto begun = m_clock.steady();
     co_await tryOne();
-    // Nobody answers as fast as that: it is an earlier no that the desktop remembers. Now the person wants it, so let it ask.
+    // No person answers that fast: the desktop remembers an earlier refusal. The person wants it now, so let it ask.
     if (!m_isAllowed && m_clock.steady() - begun < 700ms && hasOrdinaryWindowInFront()) {
         co_await m_portal.forgetAnswer("screenshot");
         co_await tryOne();
@@ -82,11 +82,11 @@ Task<> PortalScreenPictures::tryOne() {
         co_await take(2min);
         m_kept.write(consent, "yes");
     } catch (const Error&) {
-        // They did not want it.
+        // The person declined.
     }
 }
 
-// As a file, which is ours to remove.
+// The portal gives a file, which we must remove.
 Task<QByteArray> PortalScreenPictures::take(std::chrono::milliseconds patience) {
     QVariantList arguments{""};
     QVariantMap options{{"interactive", false}};
@@ -100,7 +100,7 @@ Task<QByteArray> PortalScreenPictures::take(std::chrono::milliseconds patience) 
     co_return *picture;
 }
 
-// A question that the desktop would ask now might never be seen.
+// Without consent the desktop would ask now, and the person might never see the question.
 void PortalScreenPictures::requireConsent() const {
     if (!m_isAllowed) throw Error("The person has not allowed pictures of the screen.");
 }
@@ -113,15 +113,15 @@ Task<QByteArray> PortalScreenPictures::wholeScreen() {
 Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::AspectRatioMode shape) {
     requireConsent();
     QByteArray whole;
-    // One of ours that is just opening is drawn in full, whatever it asks for.
+    // A window of ours that is just opening is drawn opaque, whatever its opacity.
     co_await m_clock.sleep(300ms);
     {
         FadedWindows faded;
-        // A busy desktop draws them once more as they were.
+        // A busy desktop may draw them opaque once more.
         if (!faded.isEmpty()) co_await m_clock.sleep(150ms);
         whole = co_await take(10s);
     }
-    // All screens, as the X server counts them, but perhaps in another size.
+    // The picture shows all screens as the X server arranges them, but perhaps in another size.
     QRectF place = m_displays.toPixels(part);
     int width = std::max(m_server.size().width(), 1);
     auto cutOut = [whole, place, width, pixels, shape] {
@@ -138,7 +138,7 @@ Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::Aspect
     co_return co_await m_worker.run(cutOut);
 }
 
-// What covers the window is in the picture too: nobody gets another one here.
+// The picture includes whatever covers the window: Wayland offers no picture of a single window.
 Task<QByteArray> PortalScreenPictures::window(quint64, QRectF part, QSize pixels) {
     return cut(part, pixels, Qt::KeepAspectRatio);
 }

@@ -1,5 +1,5 @@
-// Pictures of a Wayland session. The desktop asks the person once, and gives the whole screen as they see it: what is wanted
-// is cut out, and Orvane's own windows fade for that moment.
+// Screenshots of a Wayland session. The desktop asks the person once, and gives only the whole screen: the wanted part is cut
+// out, and Orvane's own windows fade for that moment.
 #pragma once
 
 #include "base/Clock.h"
@@ -13,12 +13,12 @@ namespace orvane {
 
 class PortalScreenPictures : public ScreenPictures {
 public:
-    // That the person has agreed is noted below the folder.
+    // The folder stores the person's consent.
     PortalScreenPictures(Portal& portal, Clock& clock, const XServer& server, const LinuxDisplays& displays,
                          const QString& folder);
 
     bool isAllowed() const { return m_isAllowed; }
-    // Takes one, so that the desktop asks for it.
+    // Takes a picture, which makes the desktop ask the person.
     Task<bool> ask();
 
     Task<QByteArray> wholeScreen() override;

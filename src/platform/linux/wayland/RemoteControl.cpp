@@ -25,11 +25,11 @@ static QByteArray keptWord(FileSecrets& kept) {
 
 RemoteControl::RemoteControl(Portal& portal, Clock& clock, const QString& folder)
     : m_portal(portal), m_clock(clock), m_kept(folder), m_word(keptWord(m_kept)) {
-    // The person has ended it, from the desktop's own panel.
+    // The person can end the session from the desktop's own panel.
     connect(&portal, &Portal::closed, this, &RemoteControl::forget);
 }
 
-// ---- Being let in
+// ---- Permission
 
 bool RemoteControl::isAllowed() const {
     std::lock_guard lock(m_mutex);
@@ -52,8 +52,8 @@ Task<bool> RemoteControl::start() {
     co_return isOpen;
 }
 
-// GNOME shows what is shared with a list of screens, and never answers when the person chooses none. So no screen is asked for
-// where a socket takes places too.
+// GNOME adds a list of screens to its question, and never answers when the person chooses none. So this asks for no screens
+// where a socket takes pointer positions too.
 static Task<bool> hasSocket(Portal& portal) {
     if (Session::desktop() != Session::Desktop::gnome) co_return false;
     constexpr uint first = 2;
@@ -74,8 +74,8 @@ Task<bool> RemoteControl::open() {
     QPointer<RemoteControl> self(this);
     bool hasSocket = co_await orvane::hasSocket(m_portal);
     if (!self) co_return false;
-    // Not every desktop can share its screens, by which the pointer finds its place. And where the question has a switch for the
-    // keys, it is easily overlooked: who agrees without it is asked once more.
+    // Not every desktop can share its screens, which give the pointer its positions. And some questions have a separate
+    // switch for the keys: a person who overlooks it is asked once more.
     bool sharesScreens = m_canShareScreens && !hasSocket;
     for (int question = 0; question < 2; ++question) {
         QString session;
@@ -90,7 +90,7 @@ Task<bool> RemoteControl::open() {
             if (self && hasSocket && hasKeys()) emulated = co_await openSocket(session);
             couldAsk = true;
         } catch (const Error&) {
-            // The next way may do.
+            // The next attempt may succeed.
         }
         if (!self) co_return false;
         if (couldAsk && hasKeys()) {
@@ -98,12 +98,12 @@ Task<bool> RemoteControl::open() {
             begin(session, *answer, std::move(emulated));
             co_return true;
         }
-        // There is no portal, or none at this moment: nobody has said no.
+        // There is no portal, or none at this moment: nobody has refused.
         if (session.isEmpty()) co_return false;
         m_portal.end(session);
         if (couldAsk) forgetWord();
         if (couldAsk && !answer) co_return false;
-        // The same question once more would only trouble the person.
+        // Repeating the same question would only bother the person.
         if (!couldAsk && !sharesScreens && m_word.isEmpty()) co_return false;
         if (!couldAsk) sharesScreens = false;
     }
@@ -115,7 +115,7 @@ void RemoteControl::forgetWord() {
     try {
         m_kept.remove(consent);
     } catch (const Error&) {
-        // The desktop does not know it any more.
+        // Harmless: the desktop no longer accepts this token.
     }
 }
 
@@ -126,7 +126,7 @@ Task<Portal::Answer> RemoteControl::ask(QString session, bool sharesScreens) {
     QVariantMap devices{{"types", keyboard | pointer}, {"persist_mode", untilTakenBack}};
     if (!m_word.isEmpty()) devices["restore_token"] = QString::fromUtf8(m_word);
     auto answer = co_await m_portal.request(portalName, "SelectDevices", which, devices);
-    // Nobody looks at the picture.
+    // Only for the pointer's positions: nobody looks at the picture.
     QVariantMap screens{{"types", monitors}, {"multiple", true}};
     if (self && answer && sharesScreens)
         answer = co_await m_portal.request("ScreenCast", "SelectSources", which, screens);
@@ -136,19 +136,19 @@ Task<Portal::Answer> RemoteControl::ask(QString session, bool sharesScreens) {
 
 void RemoteControl::begin(const QString& session, const QVariantMap& answer,
                           std::unique_ptr<EmulatedInput> emulated) {
-    // Each word serves once.
+    // Each token is valid once.
     m_word = answer.value("restore_token").toString().toUtf8();
     try {
         m_kept.write(consent, m_word);
     } catch (const Error&) {
-        // They will be asked once more.
+        // The person will be asked once more.
     }
     std::lock_guard lock(m_mutex);
     m_session = session;
     m_screens = RemoteControl::screens(answer.value("streams"));
     m_emulated = std::move(emulated);
     m_lastUse = m_clock.steady();
-    // Some desktops give none, and would ask each time.
+    // Without a token the session stays open, since the desktop would ask each time.
     if (!m_word.isEmpty()) m_idle = m_clock.after(longestIdle, [this] { closeWhenIdle(); });
 }
 
@@ -211,7 +211,7 @@ bool RemoteControl::isOpen() {
     QMetaObject::invokeMethod(
         this,
         [this] {
-            // Nobody is asked for a question that came from here.
+            // Only with a token: the person gets no question that they did not cause.
             if (!m_word.isEmpty() && m_waiting.empty())
                 spawn(openAgain(), "Taking up keys and pointer again");
         },
@@ -263,7 +263,7 @@ void RemoteControl::button(bool down) {
     tell("NotifyPointerButton", {BTN_LEFT, uint(down)});
 }
 
-// The X server may count in other units than the desktop, but in the same ones everywhere.
+// The X server's units may differ from the desktop's, but by the same factor on all screens.
 static double pixelsPerUnit(const std::vector<QRectF>& displays, const std::vector<QRectF>& screens) {
     for (const auto& screen : screens) {
         for (const auto& display : displays) {
@@ -282,7 +282,7 @@ void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays)
     if (m_screens.empty()) {
         QRectF desktop;
         for (const auto& display : displays) desktop |= display;
-        // It stops in the last corner, and from there the way is known.
+        // The pointer stops in the last corner, and from there the way is known.
         goOn({100'000, 100'000});
         return goOn(to - desktop.bottomRight() + QPointF(1, 1));
     }
@@ -298,7 +298,7 @@ void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays)
     const auto& screen = *std::ranges::min_element(m_screens, {}, distance);
     auto inside = nearest(screen) - screen.place.topLeft();
     tell("NotifyPointerMotionAbsolute", {screen.number, inside.x(), inside.y()});
-    // The person need not have shared the screen on which it goes.
+    // The target may be on a screen that the person has not shared.
     if (distance(screen) >= 1) goOn(at - nearest(screen));
 }
 
@@ -306,7 +306,7 @@ void RemoteControl::turnWheel(int notches) {
     std::lock_guard lock(m_mutex);
     if (auto* input = emulated()) return input->turnWheel(notches);
     constexpr uint vertical = 0;
-    // KDE takes each for a pixel or so.
+    // KDE treats each unit as about one pixel.
     static const int size = Session::desktop() == Session::Desktop::kde ? 15 : 1;
     tell("NotifyPointerAxisDiscrete", {vertical, size * notches});
 }

@@ -1,7 +1,7 @@
-// Keys and pointer of a Wayland session. The desktop asks the person once, and gives a word by which it knows later that
-// they agreed. It shows them all the while that somebody may press keys, so that ends when nothing was pressed for a minute.
+// Presses keys and moves the pointer in a Wayland session. The desktop asks the person once, and gives a token that proves
+// their consent later. It shows a notice while the session is open, so the session closes after a minute without input.
 //
-//     bool mayPress = co_await remote.start();             // asks, where nobody has
+//     bool mayPress = co_await remote.start();             // asks the person if needed
 //     remote.key(code, true); remote.key(code, false);     // from any thread
 #pragma once
 
@@ -21,33 +21,33 @@ class RemoteControl : public QObject {
     Q_OBJECT
 
 public:
-    // The word is kept in the folder.
+    // The folder stores the token.
     RemoteControl(Portal& portal, Clock& clock, const QString& folder);
 
     // The person has agreed, now or earlier. Main thread.
     bool isAllowed() const;
-    // Gives whether keys can be pressed now. Who asks while the person is being asked waits for the same answer. Main thread.
+    // Returns whether keys can be pressed now. Calls during the question to the person wait for the same answer. Main thread.
     Task<bool> start();
 
-    // From here on any thread.
+    // Any thread may call the functions below.
 
-    // Whether what is pressed now arrives. After a pause it does not, but the way is opened for what follows.
+    // Whether input arrives now. After a pause it does not, but this call reopens the session for later input.
     bool isOpen();
-    // As the kernel numbers them.
+    // Codes are those of the Linux kernel.
     void key(quint32 code, bool down);
-    // By what stands on it; where the desktop takes only keys, it says which of the person's layouts is on.
+    // By its symbol; where the desktop takes only key codes, `layoutOfKeys` gives the person's active layout.
     void letter(quint32 symbol, bool down);
     std::optional<int> layoutOfKeys() const;
     void button(bool down);
-    // Among these displays, as the X server sees them.
+    // The displays are those of the X server.
     void movePointer(QPointF to, const std::vector<QRectF>& displays);
-    // Towards the person when positive.
+    // Positive values turn it towards the person.
     void turnWheel(int notches);
-    // All of it so far.
+    // Returns once all input so far has arrived.
     Task<> arrived();
 
 private:
-    // A screen, and the number under which the desktop takes places on it.
+    // A screen, and the desktop's number for it.
     struct Screen {
         uint number = 0;
         QRectF place;
@@ -76,11 +76,11 @@ private:
     mutable std::mutex m_mutex;
     QString m_session;
     std::vector<Screen> m_screens;
-    // Where the desktop has a socket for it.
+    // Only where the desktop takes input over a socket.
     std::unique_ptr<EmulatedInput> m_emulated;
     Duration m_lastUse{0};
     bool m_isHolding = false;
-    // Tells the desktop one thing after the other, and nobody waits for it.
+    // Sends the calls in order, without making the callers wait.
     Worker m_worker{"remote"};
 };
 

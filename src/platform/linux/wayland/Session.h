@@ -1,11 +1,11 @@
-// What kind of session the person has logged in to.
+// The kind of the person's desktop session.
 #pragma once
 
 #include <QByteArray>
 
 namespace orvane::Session {
 
-// There the desktop, and no X server, brings keys, pictures and places; Orvane's own windows still go by XWayland.
+// There the desktop, not an X server, provides keys, pictures and positions. Our own windows still use XWayland.
 inline bool isWayland() { return qgetenv("XDG_SESSION_TYPE") == "wayland"; }
 
 enum class Desktop { gnome, kde, other };

@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// A change that is its own answer tells it.
+// The server's time, taken from the event that an empty change causes.
 static xcb_timestamp_t now(const XServer& server, xcb_window_t window) {
     auto* connection = server.connection();
     xcb_change_property(connection, XCB_PROP_MODE_APPEND, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, 0,
@@ -32,7 +32,7 @@ QString StartNotice::announce(const QString& app) {
     static int count = 0;
     auto name = QString("orvane-%1-%2_TIME%3").arg(::getpid()).arg(++count).arg(now(server, window));
     auto message = QString("new: ID=\"%1\" NAME=\"%2\" SCREEN=0").arg(name, app).toUtf8();
-    // In pieces, the end marked by a zero.
+    // The message goes out in pieces; a zero marks its end.
     message.append('\0');
     for (qsizetype at = 0; at < message.size(); at += 20) {
         xcb_client_message_event_t piece{
@@ -45,7 +45,7 @@ QString StartNotice::announce(const QString& app) {
         xcb_send_event(connection, false, server.root(), XCB_EVENT_MASK_PROPERTY_CHANGE,
                        reinterpret_cast<const char*>(&piece));
     }
-    // An answer tells that all of it has arrived.
+    // Waits for an answer, which proves that all pieces have arrived.
     server.activeWindow();
     return name;
 }

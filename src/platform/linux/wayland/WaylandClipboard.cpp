@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// Elsewhere it would have to open a window for that, and the X server's own way works.
+// On other desktops `wl-paste` would have to open a window, and the X server's clipboard works.
 static QString reader() {
     if (Session::desktop() != Session::Desktop::kde) return {};
     return QStandardPaths::findExecutable("wl-paste");
@@ -60,7 +60,7 @@ Task<std::optional<ClipboardForms>> WaylandClipboard::forms() {
     if (!text->isEmpty()) forms["text/plain"] = *text;
     for (const auto& line : offered->split('\n')) {
         auto form = QString::fromUtf8(line.trimmed());
-        // The rest are the same text in old encodings. Pictures are offered in a dozen formats, all made from one.
+        // The other formats repeat the text in old encodings, and the picture in a dozen formats.
         bool isOther = form.contains('/') && !form.startsWith("text/plain")
                        && (!form.startsWith("image/") || form == "image/png");
         if (!isOther) continue;

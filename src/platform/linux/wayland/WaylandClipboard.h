@@ -1,5 +1,5 @@
-// The clipboard in a Wayland session of KDE. What is put there through the X server arrives, but old apps may read it only while
-// they are in front: so `wl-paste` reads it, where that is installed.
+// The clipboard in a Wayland session of KDE. Writing works through the X server, but X11 apps may read only while they are in
+// front: so `wl-paste` reads, where it is installed.
 #pragma once
 
 #include "platform/Processes.h"
@@ -15,7 +15,7 @@ public:
     Task<std::optional<ClipboardForms>> forms() override;
 
 private:
-    // Nothing when it is too much, or takes too long.
+    // Nothing when the content is too large or takes too long.
     using Bytes = std::optional<QByteArray>;
     Task<Bytes> read(QString form);
     Task<Bytes> readText();

@@ -19,8 +19,8 @@ Subscription WaylandHotKeys::grab(QKeyCombination key, const QString& purpose, s
     });
 }
 
-// A window that opens meanwhile would take it for a key of its own, and never hear that it came up: so who does not wait for that
-// is told only then.
+// Callers without `released` are called only when the key comes up: a window that they open earlier would take the held key
+// for its own, and never see it come up.
 void WaylandHotKeys::goesDown(const QString& name) {
     auto found = m_keys.find(name);
     if (found == m_keys.end() || std::exchange(found->second.isDown, true) || !found->second.released) return;

@@ -1,5 +1,5 @@
-// Keys that a Wayland session brings to Orvane, in whatever way its desktop does that. They are the person's to change, in the
-// desktop's own settings, which show what each is for.
+// Global shortcuts in a Wayland session, in the way that its desktop offers. The person can change them in the desktop's
+// settings, which show the purpose of each.
 #pragma once
 
 #include "platform/HotKeys.h"
@@ -29,11 +29,11 @@ protected:
     virtual void take(const QString& name) = 0;
     virtual void giveBack(const QString& name) = 0;
 
-    // It may be told again and again while the key is held.
+    // May be called repeatedly while the key is held.
     void goesDown(const QString& name);
     void comesUp(const QString& name);
 
-    // By the name that desktops have for the key: "CTRL+ALT+space".
+    // By the desktop's name for the key: "CTRL+ALT+space".
     std::map<QString, Owner> m_keys;
 };
 

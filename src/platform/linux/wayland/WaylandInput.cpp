@@ -7,7 +7,7 @@
 namespace orvane {
 
 void WaylandInput::makeEvent(uint8_t event, uint8_t detail, QPoint at) {
-    // The X server's keys begin after eight others.
+    // The X server adds 8 to the kernel's key codes.
     constexpr quint32 firstKey = 8;
     constexpr uint8_t up = 4, down = 5;
     switch (event) {
@@ -33,12 +33,12 @@ void WaylandInput::press(XKeys::Stroke stroke) {
 }
 
 Subscription WaylandInput::holdPersonsKeys() {
-    // After a pause the way for our own is closed.
+    // Reopens the session for our own keys if a pause has closed it.
     m_remote.isOpen();
     if (m_holders++ == 0) m_heldSince = m_clock.steady();
     return Subscription([this, watching = std::make_shared<Subscription>(m_idle.watchClosely())] {
         --m_holders;
-        // Right after our own keys nobody else could tell theirs.
+        // Watches for another second: otherwise the person's keys could not be told from our last ones.
         m_lastLook = m_clock.after(1s, [watching] { watching->end(); });
     });
 }
@@ -51,7 +51,7 @@ Task<bool> WaylandInput::goBack(int windows) {
     for (int step = 1; step <= windows; ++step) {
         fake(XCB_KEY_PRESS, next);
         fake(XCB_KEY_RELEASE, next);
-        // From the second on GNOME must have seen that Alt is held.
+        // GNOME must notice the held Alt before the second step.
         if (step < windows) co_await m_clock.sleep(25ms);
     }
     fake(XCB_KEY_RELEASE, alt);
@@ -63,7 +63,7 @@ Duration WaylandInput::personsKeysWait() const {
     return hasBegun ? Duration::max() : Duration(0);
 }
 
-// A letter that stands on none of the person's keys would be lost without a word.
+// Refuses a text with a letter that the person's keys lack: the letter would be lost without an error.
 Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop) {
     if (window) co_return co_await LinuxInput::type(text, window, stop);
     auto letters = text.toUcs4();
@@ -76,7 +76,7 @@ Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop)
         if (!stroke || stroke->key == 0) co_return false;
         strokes.push_back(*stroke);
     }
-    // Where the person begins or goes elsewhere, no letter follows them. So each must have arrived before the next.
+    // No letter may mix with the person's typing or follow them to another window. So each must arrive before the next.
     auto inFront = m_server.activeWindow();
     if (!canFake() || personsKeysWait() > Duration(0)) co_return false;
     for (size_t i = 0; i < strokes.size(); ++i) {
@@ -93,7 +93,7 @@ Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop)
         co_await m_remote.arrived();
         co_await m_clock.sleep(3ms);
     }
-    // Among ours theirs cannot be told.
+    // The person's keys cannot be told from ours until ours have arrived.
     if (m_holders > 0) co_await m_clock.sleep(longestWay + 20ms);
     co_return true;
 }

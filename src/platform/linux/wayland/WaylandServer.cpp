@@ -10,7 +10,7 @@ WaylandServer::WaylandServer() {
 
 std::vector<XWindow> WaylandServer::windows() const {
     auto old = XServer::windows(), others = m_others->all();
-    // Those of old apps are told of by both.
+    // Both lists contain the windows of X11 apps.
     std::erase_if(others, [&](const XWindow& window) {
         return std::ranges::any_of(old, [&](const XWindow& one) { return one.pid == window.pid; });
     });
@@ -22,14 +22,14 @@ std::vector<XWindow> WaylandServer::windows() const {
     return std::move(front);
 }
 
-// While one of the others has the keyboard, the X server names none, or one that belongs to the desktop itself.
+// While a Wayland window has the keyboard, the X server reports no window, or one of the desktop itself.
 xcb_window_t WaylandServer::activeWindow() const {
     auto old = XServer::activeWindow();
     auto known = numbers(root(), "_NET_CLIENT_LIST");
     return std::ranges::count(known, old) > 0 ? old : m_others->active();
 }
 
-// Over the others' windows the X server loses sight of the pointer.
+// The X server does not see the pointer over Wayland windows.
 QPoint WaylandServer::person() const {
     auto others = m_others->all();
     auto front = std::ranges::find(others, activeWindow(), &XWindow::id);

@@ -1,4 +1,4 @@
-// The desktop of a Wayland session: its X server knows the windows of old apps, and somebody else all others.
+// The windows of a Wayland session: those of X11 apps from its X server, the others from WaylandWindows.
 #pragma once
 
 #include "platform/linux/wayland/WaylandWindows.h"

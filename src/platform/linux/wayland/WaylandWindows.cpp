@@ -24,7 +24,7 @@ xcb_window_t WaylandWindows::active() const {
 }
 
 void WaylandWindows::set(Known known) const {
-    // An X server's numbers have 29 bits.
+    // The ids of an X server have 29 bits.
     constexpr xcb_window_t first = 0x80000000;
     std::lock_guard lock(m_mutex);
     auto before = std::exchange(m_active, 0);
@@ -35,7 +35,7 @@ void WaylandWindows::set(Known known) const {
         if (name == known.active) m_active = window.id;
         m_windows.push_back(std::move(window));
     }
-    // A service of the desktop calls the dialog that it shows for an app after the window to which it belongs.
+    // A desktop service that shows a dialog for an app ends the dialog's title with that of the app's window.
     for (auto& dialog : m_windows) {
         auto isOwner = [&](const XWindow& one) {
             return one.pid != dialog.pid && !one.title.isEmpty() && dialog.title.endsWith(" - " + one.title);

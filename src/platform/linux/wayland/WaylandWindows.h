@@ -1,5 +1,5 @@
-// The windows of a Wayland session that no X server knows. Somebody on the desktop tells of them: KDE's window manager, or
-// the apps themselves on the accessibility bus. Any thread asks.
+// The windows of a Wayland session that no X server knows. KDE's window manager reports them; on other desktops the apps do,
+// on the accessibility bus. Any thread.
 #pragma once
 
 #include "base/Signal.h"
@@ -17,21 +17,20 @@ class WaylandWindows : public QObject {
     Q_OBJECT
 
 public:
-    // Whoever knows best here.
     static std::unique_ptr<WaylandWindows> ofThisDesktop();
 
-    // Front to back, with numbers that no window of an X server has.
+    // Front to back. The ids differ from those of X windows.
     virtual std::vector<XWindow> all() const;
-    // 0 when the keyboard is elsewhere.
+    // 0 when none of these windows has the keyboard.
     xcb_window_t active() const;
-    // Another one has the keyboard. Main thread.
+    // Another window has the keyboard. Main thread.
     Signal<> activeChanged;
 
-    // As XServer::request names it. What the desktop does not let anybody do is not done.
+    // `what` is as for XServer::request. Ignored where the desktop allows it to nobody.
     virtual void request(const QString& what, xcb_window_t window) = 0;
 
-    // What a person presses to get from window to window: back to the one that was in front before, or so many further, and out
-    // of a menu. Both say whether the desktop brings keys. Main thread.
+    // The keys that a person uses to switch windows: `goBack` returns to the window that was in front so many steps before,
+    // `leaveMenu` closes a menu. Both return whether the desktop takes keys. Main thread.
     struct Keys {
         std::function<Task<bool>(int windows)> goBack;
         std::function<bool()> leaveMenu;
@@ -39,14 +38,14 @@ public:
     Keys keys;
 
 protected:
-    // Each with the name that it has for whoever tells of it; `active` is one of these.
+    // Each window with its name at the source that reports it; `active` is one of these names.
     struct Known {
         std::vector<std::pair<QString, XWindow>> windows;
         QString active;
     };
     void set(Known known) const;
     QString nameOf(xcb_window_t window) const;
-    // Orvane brings a window forward, perhaps past others: nobody has gone to those. Main thread.
+    // Orvane brings a window forward, perhaps past others, which do not count as activated. Main thread.
     bool m_isBringing = false;
 
 private:
