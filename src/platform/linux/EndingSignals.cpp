@@ -9,7 +9,7 @@ namespace orvane {
 static int signalPipe[2];
 static int secondsLeft;
 
-// A handler does not reach the programs that Orvane starts, as ignored or blocked signals would.
+// Uses a handler, because the programs that Orvane starts would inherit ignored or blocked signals.
 EndingSignals::EndingSignals(int limit) {
     secondsLeft = limit;
     if (pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;

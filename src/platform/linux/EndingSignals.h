@@ -1,4 +1,4 @@
-// Ctrl+C, `kill` and the end of the session, as calls on the main thread. One for a program.
+// Delivers Ctrl+C, `kill` and the end of the session as calls on the main thread. One for a program.
 //
 //     EndingSignals ending;
 //     QApplication application(argc, argv);
@@ -14,10 +14,10 @@ namespace orvane {
 
 class EndingSignals {
 public:
-    // From now on these signals end nothing by themselves. With a limit the program has ended so many seconds after
+    // From now on these signals do not end the program by themselves. With a limit, it ends at most so many seconds after
     // one, whatever hangs.
     explicit EndingSignals(int limit = 0);
-    // Calls the function for each, those that came before included.
+    // Calls the function for each signal, earlier ones included.
     void watch(std::function<void()> function);
 
 private:

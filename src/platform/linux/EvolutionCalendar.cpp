@@ -31,7 +31,7 @@ EvolutionCalendar::EvolutionCalendar(Clock& clock) : m_clock(clock) {
 namespace {
 
 constexpr auto everything = "#t";
-// Nobody gets an invitation or a cancellation through us.
+// Sends no invitations and no cancellations.
 constexpr uint withoutMail = 1 << 5;
 
 QString withId(const QString& id) { return "(uid? " + jsonQuoted(ICalendar::identity(id).series) + ")"; }
@@ -40,7 +40,7 @@ QSet<QString> zonesIn(const QStringList& texts) {
     static const QRegularExpression pattern(R"(;TZID="?([^:;"]+))");
     QSet<QString> zones;
     for (auto text : texts) {
-        // Long lines are broken, also in the middle of a name.
+        // Long lines are broken, even in the middle of a name.
         text.remove("\r\n ").remove("\n ");
         for (auto found = pattern.globalMatch(text); found.hasNext();) zones.insert(found.next().captured(1));
     }
@@ -49,7 +49,7 @@ QSet<QString> zonesIn(const QStringList& texts) {
 
 } // namespace
 
-// With the time zones that the entries name: some calendars have zones of their own.
+// Adds the time zones that the entries name, because some calendars define their own.
 Task<std::vector<EvolutionServer::Contents>> EvolutionCalendar::find(Kind kind, QString query) {
     auto all = co_await EvolutionServer::find(kind, query);
     for (auto& contents : all) {
@@ -59,7 +59,7 @@ Task<std::vector<EvolutionServer::Contents>> EvolutionCalendar::find(Kind kind, 
                 auto answer = co_await EvolutionServer::ask(kind, contents.source, "GetTimezone", name);
                 contents.texts.append(answer.value(0).toString());
             } catch (const Error&) {
-                // Then it is read as a well-known one, or as the time on the wall.
+                // It is then read as a well-known zone, or as local time.
             }
         }
     }

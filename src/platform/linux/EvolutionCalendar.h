@@ -1,4 +1,4 @@
-// Reminders and events in Evolution Data Server: GNOME Calendar, Evolution and others show the same.
+// Reminders and events in Evolution Data Server, where GNOME Calendar, Evolution and others show them too.
 #pragma once
 
 #include "base/Clock.h"
@@ -29,7 +29,7 @@ private:
     using Contents = EvolutionServer::Contents;
 
     Task<std::vector<Contents>> find(Kind kind, QString query);
-    // The one source that has what the id names.
+    // The source that contains the entry with this id.
     Task<Contents> holder(Kind kind, QString id);
     Task<std::optional<QString>> create(Kind kind, QString text);
     QTimeZone zone() const { return m_clock.localNow().timeZone(); }

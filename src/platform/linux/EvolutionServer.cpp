@@ -42,7 +42,7 @@ const Names& namesOf(Kind kind) {
 const QString prefix = "org.gnome.evolution.dataserver.";
 const QString root = "/org/gnome/evolution/dataserver/";
 
-// The names of its services end with a number that changes from release to release.
+// The service names end with a number that changes from release to release.
 QString serviceName(const QString& name) {
     auto isDigit = [](QChar c) { return c.isDigit(); };
     auto* bus = QDBusConnection::sessionBus().interface();
@@ -77,7 +77,7 @@ Task<std::vector<Source>> sources(Kind kind) {
         auto source = object.value(prefix + "Source");
         descriptions.emplace(source.value("UID").toString(), source.value("Data").toString().toUtf8());
     }
-    // Off when what it belongs to is: an account, for example.
+    // A source is off when its parent is, for example an account.
     std::function<bool(const QString&, int)> isOn = [&](const QString& id, int depth) {
         auto found = descriptions.find(id);
         if (id.isEmpty() || found == descriptions.end() || depth > 10) return true;
@@ -136,11 +136,11 @@ Task<std::vector<Contents>> find(Kind kind, QString query) {
 QString setting(const char* schema, const char* key) {
     auto* known = g_settings_schema_source_get_default();
     auto* found = known ? g_settings_schema_source_lookup(known, schema, true) : nullptr;
-    // Asking for a key that is not there would end the program.
+    // GLib ends the program when asked for a missing key.
     bool hasKey = found && g_settings_schema_has_key(found, key);
     if (found) g_settings_schema_unref(found);
     if (!hasKey) return {};
-    // The settings listen on the bus, and GLib would end the program with it. Held, so that it stays the one they use.
+    // GLib would end the program together with the bus. Held, so that the settings keep using this connection.
     static auto* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
     if (bus) g_dbus_connection_set_exit_on_close(bus, false);
     auto* settings = g_settings_new(schema);

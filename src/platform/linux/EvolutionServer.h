@@ -18,20 +18,20 @@ struct Source {
 
 bool isInstalled();
 
-// What the person has switched on.
+// The sources that the person has switched on.
 Task<std::vector<Source>> sources(Kind kind);
-// Where new entries go; nothing when it is gone.
+// The source for new entries; nothing when it is gone.
 Task<std::optional<Source>> standardSource(Kind kind);
 
-// Opens the source and asks it. One on the network may take its time.
+// Opens the source and calls the method. Sources on the network may be slow.
 Task<QVariantList> ask(Kind kind, Source source, QString method, QVariantList arguments);
 
 struct Contents {
     Source source;
     QStringList texts;
 };
-// The entries that fit a query, of all sources at once. One that does not answer is left out, with a line in the log; only
-// when none does, it throws.
+// The entries that match a query, from all sources at once. A source that fails is logged and left out; throws only when all
+// fail.
 Task<std::vector<Contents>> find(Kind kind, QString query);
 
 // A value of the desktop's settings; empty where it has none.

@@ -28,7 +28,7 @@ void FileSecrets::remove(const Item& item) {
 }
 
 QString FileSecrets::path(const Item& item) const {
-    // One file name, whatever the two hold.
+    // A single file name, whatever the two contain.
     return m_folder + "/" + QString::fromLatin1(QUrl::toPercentEncoding(item.service + "." + item.account));
 }
 

@@ -1,4 +1,4 @@
-// For desktops without a keychain: a private file for each secret, in a folder apart from what they protect.
+// For desktops without a keychain: a private file for each secret, in a folder apart from the data that it protects.
 #pragma once
 
 #include "platform/Secrets.h"

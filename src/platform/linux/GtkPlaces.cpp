@@ -9,7 +9,7 @@ GtkPlaces::GtkPlaces(const XServer& server, int pid, const QString& title, QRect
     auto windows = server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != pid; });
     auto fits = [&](const XWindow& window) {
-        // It is no smaller than what stands in it. Of those of one title the closest.
+        // The window is no smaller than its contents. Prefers the same title, then the closest size.
         auto more = window.pixels.width() - frame.width() + window.pixels.height() - frame.height();
         return std::pair(window.title != title, more < 0 ? 1e9 : more);
     };
@@ -17,10 +17,10 @@ GtkPlaces::GtkPlaces(const XServer& server, int pid, const QString& title, QRect
     if (window == windows.end()) return;
 
     auto pixels = QRectF(window->pixels);
-    // On a screen of small pixels it counts in larger ones.
+    // On a high-density screen the app counts in larger units.
     if (frame.width() > 0) m_scale = std::max(1.0, std::floor(pixels.width() / frame.width()));
     if (window->pixelsPerUnit > 0) m_scale = window->pixelsPerUnit;
-    // Where the window manager draws no shadows, the app has a border to pull at, of the same width all around.
+    // Where the window manager draws no shadows, the app has a border for resizing, equally wide on all sides.
     auto border = (pixels.size() - frame.size() * m_scale) / 2;
     m_corner = pixels.topLeft() + QPointF(border.width(), border.height()) - frame.topLeft() * m_scale;
     for (const auto& popup : server.popups()) {
@@ -35,7 +35,7 @@ QRectF GtkPlaces::toPixels(const std::vector<QRectF>& around) const {
         auto popup = std::ranges::find(m_popups, frame.size(), &Popup::size);
         if (popup == m_popups.end()) continue;
         corner = popup->corner - frame.topLeft() * m_scale;
-        // What fills it whole is no other one.
+        // An inner frame of the same size only fills this popup.
         break;
     }
     const auto& own = around.back();

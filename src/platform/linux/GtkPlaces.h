@@ -1,6 +1,5 @@
-// Where the elements of GTK 4 apps stand, and those of all apps in a Wayland session. Such an app does not know where its
-// windows are, and tells places relative to them; in a menu or another popup it takes the one from which that opened for its
-// corner. The desktop knows better.
+// Finds the screen positions of elements in GTK 4 apps, and in all apps of a Wayland session. Such an app does not know where
+// its windows are, and reports positions relative to them; in a menu or another popup, relative to the window that opened it.
 #pragma once
 
 #include "platform/ElementTree.h"
@@ -10,15 +9,15 @@ namespace orvane {
 
 class GtkPlaces {
 public:
-    // A window of the app as it tells it: its title, and its frame without the border that it may draw.
+    // A window as the app reports it: its title, and its frame without the border that it may draw.
     GtkPlaces(const XServer& server, int pid, const QString& title, QRectF frame);
 
-    // From what the app tells to pixels of the screen. `around` are the frames in which the element stands, the outermost
-    // first, its own at the end.
+    // Converts the app's positions to pixels of the screen. `around` are the frames around the element, the outermost first,
+    // and its own at the end.
     QRectF toPixels(const std::vector<QRectF>& around) const;
 
 private:
-    // In pixels, and as the app counts them.
+    // The corner is in pixels, the size in the app's units.
     struct Popup {
         QPointF corner;
         QSizeF size;

@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-// By how much a line from the wrist to the fingers is turned away from upright.
+// The angle between upright and the line from the wrist to the fingers.
 static double turn(QPointF wrist, QPointF fingers) {
     auto way = fingers - wrist;
     double angle = std::numbers::pi / 2 - std::atan2(-way.y(), way.x());
@@ -32,7 +32,7 @@ HandRegion HandRegion::aroundPalm(QPointF center, double height, double side, QP
 HandRegion HandRegion::aroundJoints(const std::array<QPointF, 21>& joints) {
     auto knuckles = ((joints[5] + joints[13]) / 2 + joints[9]) / 2;
     double angle = turn(joints[0], knuckles);
-    // The fingertips move too much to count.
+    // Without the fingertips, which move too much.
     QPointF least(1e9, 1e9), most(-1e9, -1e9);
     for (size_t joint : {0, 1, 2, 3, 5, 6, 9, 10, 13, 14, 17, 18}) {
         auto upright = turned(joints[joint], -angle);
@@ -61,7 +61,7 @@ QRect HandRegion::bounds() const {
 
 namespace {
 
-// What each byte of a picture adds to a colour. The calculation itself takes longer than to look it up.
+// What each byte of a picture adds to a colour. Looking it up is faster than calculating it.
 struct Tables {
     std::array<float, 256> light, redOfRed, greenOfRed, greenOfBlue, blueOfBlue;
     Tables() {
@@ -80,14 +80,14 @@ struct Tables {
 
 void HandRegion::draw(const CameraPicture& picture, int size, std::span<float> into) const {
     static const Tables tables;
-    // Places are counted in 65536ths of a pixel.
+    // Positions are in 65536ths of a pixel.
     constexpr int one = 1 << 16;
     double step = side / size;
     auto first = inPicture(QPointF(0.5, 0.5) / size) - QPointF(0.5, 0.5);
     auto right = turned({step, 0}, angle), down = turned({0, step}, angle);
     auto fixed = [](double value) { return int(std::lround(value * one)); };
     int stepX = fixed(right.x()), stepY = fixed(right.y());
-    // Beyond them lies no second pixel to mix with.
+    // The last pixels have no neighbour to mix with.
     auto lastLeft = unsigned(picture.width - 1), lastTop = unsigned(picture.height - 1);
     auto bounded = [](float value) { return std::min(std::max(value, 0.f), 1.f); };
     auto* point = into.data();

@@ -1,4 +1,4 @@
-// A turned square of a picture, in which a hand stands upright. Points and lengths are pixels.
+// A rotated square of a picture, in which a hand appears upright. Points and lengths are in pixels.
 #pragma once
 
 #include "platform/Cameras.h"
@@ -17,22 +17,23 @@ struct HandRegion {
     // Clockwise, in radians.
     double angle = 0;
 
-    // The largest square, for a picture in which a hand is still to be found.
+    // Covers the whole picture, to search for a hand.
     static HandRegion whole(const CameraPicture& picture);
-    // Around a palm that was found: its middle, its larger side, and two points on it, the wrist and the middle knuckle.
+    // Around a detected palm: its centre, its height, its longer side, and two points on it, the wrist and the middle
+    // knuckle.
     static HandRegion aroundPalm(QPointF center, double height, double side, QPointF wrist, QPointF knuckle);
     // Around the hand whose joints were found in the last picture.
     static HandRegion aroundJoints(const std::array<QPointF, 21>& joints);
 
-    // The place in the picture of a point of the region, whose sides are 1.
+    // Converts a point of the region, whose sides are 1, to the picture.
     QPointF inPicture(QPointF point) const;
 
-    // Whether a hand looks the same in both.
+    // Whether a hand looks the same in both regions.
     bool isNear(const HandRegion& other) const;
-    // The pixels of the picture around all of it.
+    // The upright rectangle around the region.
     QRect bounds() const;
 
-    // Draws it `size` pixels wide and high, black where the picture ends, as red, green and blue from 0 to 1.
+    // Draws the region `size` pixels wide and high, as red, green and blue from 0 to 1. Black beyond the picture's edges.
     void draw(const CameraPicture& picture, int size, std::span<float> into) const;
 };
 

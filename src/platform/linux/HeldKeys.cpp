@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// Every keyboard but the one through which programs press keys.
+// All keyboards except the one through which programs press keys.
 static std::vector<xcb_input_device_id_t> keyboards(xcb_connection_t* connection) {
     std::vector<xcb_input_device_id_t> found;
     XReply<xcb_input_xi_query_version_reply_t> version(
@@ -43,7 +43,7 @@ std::shared_ptr<HeldKeys> HeldKeys::share() {
 std::shared_ptr<HeldKeys> HeldKeys::hold() {
     auto keys = share();
     auto holders = keys->m_holders.lock();
-    // Those who hold them again and again leave a guard no moment of its own.
+    // Callers that hold the keys again and again leave a guard no time to pass any on.
     if (!holders) keys->pass();
     if (!holders) keys->m_holders = holders = std::make_shared<std::shared_ptr<HeldKeys>>(keys);
     return {holders, keys.get()};
@@ -63,7 +63,7 @@ Duration HeldKeys::waited() {
     return m_firstPress ? now - *m_firstPress : Duration(0);
 }
 
-// A window manager takes the keyboard for Alt+Tab in this time.
+// A window manager needs this time to take the keyboard for Alt+Tab.
 static constexpr auto timeForSwitching = std::chrono::milliseconds(30);
 
 HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
@@ -93,7 +93,7 @@ void HeldKeys::take() {
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
     auto all = keyboards(connection);
     m_heldModifiers.clear();
-    // What is down must be what was down when they were taken.
+    // The keys that `letUp` finds down must be those that were down at the grab.
     xcb_grab_server(connection);
     for (auto keyboard : all) {
         auto asked = xcb_input_xi_grab_device(connection, m_server.root(), XCB_CURRENT_TIME, XCB_NONE,
@@ -108,7 +108,7 @@ void HeldKeys::take() {
     xcb_flush(connection);
 }
 
-// Not those that lock, as Caps Lock does: pressed again, they would unlock.
+// Without keys that lock, such as Caps Lock: another press would unlock them.
 static std::set<xcb_keycode_t> modifierKeys(const XServer& server) {
     auto* connection = server.connection();
     XReply<xcb_get_modifier_mapping_reply_t> mapping(
@@ -132,14 +132,14 @@ std::set<xcb_keycode_t> HeldKeys::keysDown() const {
     return down;
 }
 
-// Nobody will hear that the keys which are down now come up: they would repeat without end, and their next press would count
-// for nothing.
+// The grab hides the release of the keys that are down now: they would repeat without end, and their next press would be
+// ignored.
 void HeldKeys::letUp() {
     auto* connection = m_server.connection();
     m_modifiers = modifierKeys(m_server);
     for (auto key : keysDown()) {
         if (m_modifiers.contains(key)) m_heldModifiers.insert(key);
-        // The press only makes it ours: one that is down cannot go down.
+        // The press has no effect on a key that is down: it only makes the key ours.
         press(true, key);
         lift(key);
     }
@@ -151,9 +151,10 @@ void HeldKeys::press(bool isDown, xcb_keycode_t key) {
                         XCB_CURRENT_TIME, m_server.root(), 0, 0, 0);
 }
 
-// Alt that goes down and comes up alone opens a menu bar, and the person's next letters would choose there.
+// Presses a key without meaning. Alt that goes down and up alone opens a menu bar, where the person's next letters would
+// choose.
 void HeldKeys::pressNothing() {
-    // The kernel's name for keys that nobody knows.
+    // The kernel's code for unknown keys.
     constexpr xcb_keycode_t unknown = 248;
     for (bool isDown : {true, false}) press(isDown, unknown);
 }
@@ -171,7 +172,7 @@ void HeldKeys::read() {
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
         if (isDown && !m_firstPress) m_firstPress = std::chrono::steady_clock::now();
         if (isDown && m_switching.contains(xcb_keycode_t(stroke.detail))) m_switchedAt = m_server.pointer();
-        // The arrow that somebody holds down goes on, but not where nobody sees how far.
+        // A held arrow key goes on, but not while the person cannot see how far.
         bool counts = !isRepeated || (m_passing.isActive() && m_holders.expired() && m_strokes.empty());
         if ((isDown && counts) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
             m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
@@ -198,19 +199,19 @@ void HeldKeys::typeAgain(Modifiers after) {
     auto down = m_heldModifiers;
     const auto again = down;
     for (auto key : again) press(true, key);
-    // A window manager takes the keyboard for Alt+Tab. Where Alt is up again before it has done so, it waits for the end of it
-    // until the person's next letter, and keeps that.
+    // A window manager takes the keyboard for Alt+Tab. If Alt comes up before that, the window manager waits for the release
+    // until the person's next letter, and swallows that letter.
     auto isHeld = [&] {
         return std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); });
     };
-    // Who has clicked another window meanwhile is where they want to be.
+    // A person who has clicked another window meanwhile is where they want to be.
     bool isElsewhere = m_switchedAt && m_switchedAt != m_server.pointer();
     bool isLeftOut = false;
     int mostPauses = 20;
-    // What comes while this is typed comes after it.
+    // Keys that arrive meanwhile are typed after the others.
     for (; !m_strokes.empty(); read()) {
         for (auto [isDown, key] : std::exchange(m_strokes, {})) {
-            // One that was down before is up already.
+            // A key that was down before the grab is up already.
             if (!isDown && !down.contains(key)) continue;
             if (isElsewhere && m_switching.contains(key)) {
                 isLeftOut = isDown;
@@ -231,12 +232,12 @@ void HeldKeys::typeAgain(Modifiers after) {
         awaitServer();
     }
     m_firstPress.reset();
-    // The keyboard itself tells nobody any more that these come up.
+    // The keyboard's own release of these keys reaches nobody any more.
     for (auto key : down) {
         bool stays = after == Modifiers::stayDown && m_modifiers.contains(key);
         stays ? void(m_leftDown.insert(key)) : lift(key);
     }
-    // The server drops what it has not read when a connection ends: a key would stay down for good.
+    // The server drops unread requests when a connection ends: a key would stay down for good.
     awaitServer();
 }
 
@@ -253,7 +254,7 @@ static bool isDownOn(xcb_connection_t* connection, xcb_input_device_id_t keyboar
     return false;
 }
 
-// The server has forgotten that they are down, and the person's next letter would be a small one.
+// The server has forgotten that they are down: without Shift, the person's next letter would be a small one.
 void HeldKeys::holdModifiersAgain(xcb_input_device_id_t keyboard) {
     auto* connection = m_server.connection();
     auto first = xcb_get_extension_data(connection, &xcb_input_id)->first_event;
@@ -302,7 +303,7 @@ void HeldKeys::learnWindows() {
     m_known.insert(inFront());
 }
 
-// Nobody can take the keyboard between the look and the keys: the server listens to nobody else meanwhile.
+// Grabs the server, so that nobody can take the keyboard between the check and the keys.
 void HeldKeys::pass() {
     if (!m_server.isConnected() || !m_holders.expired()) return;
     if (m_isAway && !isSwitchingKeyDown()) {
@@ -323,12 +324,12 @@ void HeldKeys::pass() {
     xcb_grab_server(m_server.connection());
     bool isMenuOpen = m_server.isKeyboardTaken();
     if (!isMenuOpen && (isLate || m_known.contains(inFront()))) {
-        // Those that are still held stay down after that.
+        // `typeAgain` notes the keys that are still held.
         if (!m_strokes.empty()) m_leftDown.clear();
         typeAgain(Modifiers::stayDown);
         if (isLate) m_known.insert(inFront());
     } else {
-        // Escape closes the menu only without them.
+        // Escape closes the menu only without modifiers.
         for (auto key : std::exchange(m_leftDown, {})) lift(key);
     }
     xcb_ungrab_server(m_server.connection());
@@ -337,7 +338,7 @@ void HeldKeys::pass() {
 
 HeldKeys::~HeldKeys() {
     m_longest = {};
-    // What was typed longer ago was for a window that may be gone, and might be a password.
+    // Older typing was meant for a window that may be gone, and might be a password.
     bool isFresh = std::chrono::steady_clock::now() - m_alive.load() < std::chrono::seconds(30);
     if (m_server.isConnected() && isFresh) giveBack();
 }
@@ -345,8 +346,8 @@ HeldKeys::~HeldKeys() {
 void HeldKeys::giveBack() {
     auto keyboards = m_keyboards;
     for (auto key : std::exchange(m_leftDown, {})) lift(key);
-    // A letter that came to the app before the last of these, or without its Shift, would be another one. But no window manager
-    // can do anything meanwhile, and it must for Alt+Tab.
+    // A letter that overtakes these, or loses its Shift, would be another one: so the last keys are typed with the server
+    // grabbed. But that stops the window manager, which Alt+Tab needs.
     for (int tries = 5; tries > 0; --tries) {
         typeAgain();
         xcb_grab_server(m_server.connection());
@@ -357,7 +358,7 @@ void HeldKeys::giveBack() {
     }
     typeAgain();
     letGo();
-    // One may have come right before the keyboard was free again.
+    // A key may have come right before the keyboard was free again.
     awaitServer();
     typeAgain();
     for (auto keyboard : keyboards) holdModifiersAgain(keyboard);

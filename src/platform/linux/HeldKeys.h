@@ -1,5 +1,5 @@
-// Keeps what the person types while it lives, and types it afterwards into whatever is in front then: an app that Orvane has
-// brought forward for a moment gets none of it. What Orvane itself presses goes its way.
+// Holds back what the person types while it lives, and then types it into the window in front: an app that Orvane brings
+// forward for a moment gets none of it. Orvane's own keys are not held.
 #pragma once
 
 #include "base/Clock.h"
@@ -21,15 +21,15 @@ class HeldKeys {
 public:
     explicit HeldKeys(std::chrono::milliseconds longest = std::chrono::seconds(10));
     ~HeldKeys();
-    // For all who need it at this moment: until the last of them lets go.
+    // Shared by all callers, until the last of them lets go.
     static std::shared_ptr<HeldKeys> hold();
-    // For work behind the person's window, which may open a menu or a window at any moment: each key waits only while one of
-    // those has the keyboard, and none can go there. Main thread.
+    // For work behind the person's window, which may open a menu or a window at any moment: keys wait only while one of those
+    // has the keyboard, and never reach it. Main thread.
     static std::shared_ptr<HeldKeys> guard();
-    // What they hold now; nothing when nobody does.
+    // The keys that are held now; null when nobody holds them.
     static std::shared_ptr<HeldKeys> held();
 
-    // How long the first key has waited; 0 when none does. While somebody asks, the keyboard stays held. Main thread.
+    // How long the first key has waited; 0 when none does. Each call keeps the keyboard held for longer. Main thread.
     Duration waited();
 
 private:
@@ -46,7 +46,7 @@ private:
     void press(bool isDown, xcb_keycode_t key);
     void pressNothing();
     void lift(xcb_keycode_t key);
-    // Alt and what comes with it is still to be typed.
+    // Whether Alt or its like is among the keys still to be typed, or held with them.
     bool isSwitching() const;
     enum class Modifiers { comeUp, stayDown };
     void typeAgain(Modifiers after = Modifiers::comeUp);
@@ -54,7 +54,7 @@ private:
     void letGo();
     void holdModifiersAgain(xcb_input_device_id_t keyboard);
 
-    // Events come to whoever has asked for them: a connection of its own keeps them apart.
+    // A connection of its own, because events go to the connection that asked for them.
     XServer m_server;
     std::vector<xcb_input_device_id_t> m_keyboards;
     struct Stroke {
@@ -63,22 +63,22 @@ private:
     };
     std::vector<Stroke> m_strokes;
     std::optional<std::chrono::steady_clock::time_point> m_firstPress;
-    // Shift and its like, as far as the person holds them.
+    // Shift and its like: all of them, and those that the person holds.
     std::set<xcb_keycode_t> m_modifiers, m_heldModifiers;
-    // Alt and its like, with which people go to another window, and where their pointer was when they did.
+    // Alt and its like, with which people switch windows, and where the pointer was when they did.
     std::set<xcb_keycode_t> m_switching;
     std::optional<QPoint> m_switchedAt;
     std::atomic<bool> m_isFree = false;
-    // Those who need every key held. Without them the keys are passed on.
+    // The callers that need every key held. Without them, keys are passed on.
     std::weak_ptr<void> m_holders;
     QTimer m_passing;
-    // The windows that were there before the work, by the outermost of each.
+    // The outermost windows that existed before the work.
     std::set<xcb_window_t> m_known;
-    // Down for the person between two of their keys: they may click with them.
+    // Modifiers that stay down between two of the person's keys, because they may click with them.
     std::set<xcb_keycode_t> m_leftDown;
-    // The person goes to another window, with their own keyboard.
+    // The person is switching windows, and has their keyboard back.
     bool m_isAway = false;
-    // When the main thread was last known to run. Nobody is to find their keyboard dead, whatever keeps it.
+    // When the main thread was last known to run. If it hangs, the keyboard is released.
     std::atomic<std::chrono::steady_clock::time_point> m_alive = std::chrono::steady_clock::now();
     std::jthread m_longest;
 };

@@ -67,7 +67,7 @@ icaltimetype dayFrom(QDate date) {
     return day;
 }
 
-// A day, or a time without a zone, stands for the same on the wall.
+// Days, and times without a zone, are compared as written.
 bool isSame(const icaltimetype& one, const icaltimetype& other) {
     if (one.is_date || other.is_date) return icaltime_compare_date_only(one, other) == 0;
     if (one.zone && other.zone) return icaltime_compare(one, other) == 0;
@@ -105,8 +105,8 @@ void ICalendar::Free::operator()(icalcomponent_impl* component) const { icalcomp
 
 // ---- Times
 
-// Reads times in the zones of the calendar. Thousands are read for each look at a week, so zones are looked up once, and
-// times are compared as seconds.
+// Reads times in the calendar's zones. A look at one week reads thousands, so each zone is looked up once, and times are
+// compared as seconds.
 class ICalendar::Times {
 public:
     Times(icalcomponent* calendar, QTimeZone local)
@@ -138,7 +138,7 @@ public:
         return times;
     }
 
-    // Without a zone it is the time that the clock on the wall shows.
+    // A time without a zone is local time.
     qint64 seconds(const icaltimetype& time) const {
         return icaltime_as_timet_with_zone(time, time.is_date || !time.zone ? m_wall : time.zone);
     }
@@ -153,21 +153,21 @@ public:
         return start.is_date ? 24 * 3600 : 0;
     }
 
-    // When a series takes place in the span, and perhaps some times before it.
+    // The times of a series in the span, and perhaps some before it.
     std::vector<icaltimetype> ofSeries(icalcomponent* series, const icaltimetype& first,
                                        const Span& span) const {
         auto times = allOf(series, ICAL_RDATE_PROPERTY);
         for (auto& time : times) {
             if (!time.zone) time.zone = first.zone;
         }
-        // Before the loop: a component knows one place among its properties, and no more.
+        // Before the loop, because a component has only one cursor for its properties.
         auto skipped = span.from - length(series) - 2 * 24 * 3600;
         auto* property = icalcomponent_get_first_property(series, ICAL_RRULE_PROPERTY);
         if (!property) times.push_back(first);
         for (; property; property = icalcomponent_get_next_property(series, ICAL_RRULE_PROPERTY)) {
             auto rule = icalproperty_get_rrule(property);
             auto* next = icalrecur_iterator_new(rule, first);
-            // Years of days that have passed need not be counted, but where a rule counts them.
+            // Skips past years, except where the rule counts occurrences.
             if (next && rule.count == 0 && skipped > seconds(first)) {
                 auto start = timeFrom(moment(skipped), first.zone ? first.zone : m_wall);
                 start.hour = first.hour;
@@ -225,9 +225,9 @@ ICalendar::Identity ICalendar::identity(const QString& id) {
 struct ICalendar::Occurrence {
     icalcomponent* component = nullptr;
     icaltimetype start;
-    // Empty for what takes place once.
+    // Empty for an event that does not repeat.
     QString name;
-    // It has no component of its own yet.
+    // The occurrence has no component of its own yet.
     bool isOfSeries = false;
 
     EventRecord record(const Times& times) const {
@@ -252,7 +252,7 @@ struct ICalendar::Occurrence {
 template <class Visit>
 void ICalendar::eachOccurrence(const Span& span, Visit visit) const {
     std::vector<icalcomponent*> events;
-    // Occurrences that the person moved or changed stand for themselves.
+    // Occurrences that the person moved or changed have components of their own.
     std::map<QString, std::vector<icaltimetype>> changed;
     for (auto* one = icalcomponent_get_first_component(m_calendar.get(), ICAL_VEVENT_COMPONENT); one;
          one = icalcomponent_get_next_component(m_calendar.get(), ICAL_VEVENT_COMPONENT)) {
@@ -293,7 +293,7 @@ std::vector<EventRecord> ICalendar::events(const QDateTime& from, const QDateTim
 
 template <class Visit>
 void ICalendar::visit(const QString& id, Visit visit) const {
-    // A series need not be followed further than to the day that the id names.
+    // Follows a series only as far as the day that the id names.
     auto day = QDate::fromString(identity(id).occurrence.left(8), "yyyyMMdd").startOfDay(Qt::UTC);
     Span span{day.addDays(-2).toSecsSinceEpoch(), day.addDays(2).toSecsSinceEpoch()};
     bool isFound = false;
@@ -325,7 +325,7 @@ QString ICalendar::changed(const EventRecord& event) const {
                 return before.isAllDay ? dayFrom(moment.toTimeZone(m_times->local).date())
                                        : timeFrom(moment, zone);
             };
-            // The day behind the last one that it touches.
+            // The day after the last one that the event touches.
             auto end = time(before.isAllDay ? event.end.addSecs(-1).addDays(1) : event.end);
             auto start = time(event.start);
             remove(copy.get(), ICAL_DURATION_PROPERTY);
@@ -356,12 +356,11 @@ std::vector<ReminderRecord> ICalendar::reminders() const {
     return reminders;
 }
 
-// Moves a reminder that repeats to its next time; false when this was the last.
 bool ICalendar::moveOn(icalcomponent_impl* reminder) const {
     auto* rule = icalcomponent_get_first_property(reminder, ICAL_RRULE_PROPERTY);
     auto due = m_times->of(reminder, ICAL_DUE_PROPERTY), start = m_times->of(reminder, ICAL_DTSTART_PROPERTY);
     if (!rule || icaltime_is_null_time(due)) return false;
-    // A rule is about the beginning, where there is one. That need not follow it.
+    // The rule applies to the start, if there is one. The start itself need not match the rule.
     auto first = icaltime_is_null_time(start) ? due : start;
     auto recurrence = icalproperty_get_rrule(rule);
     auto* iterator = icalrecur_iterator_new(recurrence, first);
@@ -377,7 +376,7 @@ bool ICalendar::moveOn(icalcomponent_impl* reminder) const {
         --recurrence.count;
         icalproperty_set_rrule(rule, recurrence);
     }
-    // On the clock on the wall: in between it may be set back.
+    // In local time, because the clocks may change in between.
     auto wait = int(icaltime_as_timet(next) - icaltime_as_timet(first));
     auto moved = [wait](icaltimetype time) {
         constexpr int day = 24 * 3600;
@@ -436,7 +435,7 @@ QString ICalendar::text(const ReminderRecord& reminder, const QTimeZone& local) 
     Component component(newComponent(ICAL_VTODO_COMPONENT, reminder.title));
     setText(component.get(), ICAL_DESCRIPTION_PROPERTY, reminder.notes, icalproperty_new_description);
     if (reminder.due) {
-        // At that time wherever the person is by then.
+        // Without a zone: due at that local time wherever the person is by then.
         auto due = timeFrom(*reminder.due, libicalZone(local));
         due.zone = nullptr;
         due.second = 0;

@@ -1,4 +1,4 @@
-// Events and reminders in the text form in which calendars keep and exchange them. Any thread, one at a time.
+// Events and reminders in the text format in which calendars store and exchange them. Any thread, one at a time.
 //
 //     ICalendar calendar(texts, QTimeZone::systemTimeZone());
 //     for (const auto& event : calendar.events(monday, friday)) …
@@ -17,22 +17,22 @@ namespace orvane {
 
 class ICalendar {
 public:
-    // Its events or reminders, a text each, and the time zones that they name. What names no zone is in `local`.
+    // Takes events or reminders, one per text, and the time zones that they name. Times without a zone are in `local`.
     ICalendar(const QStringList& components, QTimeZone local);
     ~ICalendar();
 
-    // Series are spread out, so that each occurrence stands for itself.
+    // Each occurrence of a series is an event of its own.
     std::vector<EventRecord> events(const QDateTime& from, const QDateTime& to) const;
     std::optional<EventRecord> event(const QString& id) const;
     std::vector<ReminderRecord> reminders() const;
 
-    // What to store in its place, so that it becomes like this. One occurrence of a series leaves it.
+    // The text to store, so that the event becomes like this. A changed occurrence leaves its series.
     QString changed(const EventRecord& event) const;
-    // Of a reminder that repeats, one is done, and it goes on with the next.
+    // A repeating reminder moves on to its next time instead.
     QString withCompleted(const QString& id, bool completed, const QDateTime& now) const;
 
     static QString text(const EventRecord& event, const QTimeZone& local);
-    // With an alarm at its time.
+    // Includes an alarm at the due time.
     static QString text(const ReminderRecord& reminder, const QTimeZone& local);
 
     // An id names the series, and the occurrence where there are several.
@@ -54,7 +54,7 @@ private:
     struct Span {
         qint64 from, to;
     };
-    // Of series, those that may touch the span.
+    // Visits all events; of series, only the occurrences that may touch the span.
     template <class Visit>
     void eachOccurrence(const Span& span, Visit visit) const;
     template <class Visit>

@@ -15,7 +15,7 @@ struct Failure {
     std::jmp_buf back;
 };
 
-// JPEG uses all of a byte, cameras a part of it.
+// JPEG uses the full range of a byte, cameras only a part of it.
 template <int least, int most>
 constexpr std::array<uchar, 256> narrowed() {
     std::array<uchar, 256> levels{};
@@ -39,8 +39,7 @@ std::optional<CameraPicture> JpegDecoder::decode(std::span<const uchar> jpeg) {
     jpeg_decompress_struct picture{};
     Failure failure{};
     picture.err = jpeg_std_error(&failure.manager);
-    // The library must not go on after a failure, and must not end the program as it does by itself. What is on the way
-    // back has no destructors.
+    // The library must not continue after a failure, and by default ends the program. The jump skips no destructors.
     failure.manager.error_exit = [](j_common_ptr picture) {
         std::longjmp(reinterpret_cast<Failure*>(picture->err)->back, 1);
     };
@@ -65,7 +64,7 @@ std::optional<CameraPicture> JpegDecoder::decode(std::span<const uchar> jpeg) {
         jpeg_read_scanlines(&picture, &row, 1);
         pack(row, width, m_pixels.data() + size_t(y) * size_t(bytesPerRow));
     }
-    // A picture that was cut off is grey from there on.
+    // A truncated picture is grey at its end.
     bool isWhole = failure.manager.num_warnings == 0;
     jpeg_finish_decompress(&picture);
     jpeg_destroy_decompress(&picture);

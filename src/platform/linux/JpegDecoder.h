@@ -1,4 +1,4 @@
-// Some cameras only send JPEG. This makes plain pictures of it.
+// Decodes the pictures of cameras that only send JPEG.
 #pragma once
 
 #include "platform/Cameras.h"
@@ -9,7 +9,7 @@ namespace orvane {
 
 class JpegDecoder {
 public:
-    // There until the next call; nothing of a damaged one.
+    // The picture is valid until the next call; nothing for a damaged one.
     std::optional<CameraPicture> decode(std::span<const uchar> jpeg);
 
 private:

@@ -4,7 +4,7 @@
 
 namespace orvane {
 
-// Whether somebody here reads this key: "Name" and "Name[vi]" yes, "Name[pt_BR]" only in Brazil.
+// Whether this desktop reads the key: "Name" and "Name[vi]" always, "Name[pt_BR]" only in Brazil.
 static bool isOurs(QLatin1StringView key) {
     static const auto locale = QLocale::system().name().toLatin1();
     static const auto language = locale.left(locale.indexOf('_'));
@@ -14,7 +14,7 @@ static bool isOurs(QLatin1StringView key) {
            || tag == QLatin1StringView(language);
 }
 
-// Most lines of most files are translations, so they are passed over as they stand.
+// Most lines of most files are translations, so they are skipped without being converted.
 KeyGroup::KeyGroup(const QByteArray& text, const QString& name) {
     auto header = ("[" + name + "]").toLatin1();
     bool inside = false;
