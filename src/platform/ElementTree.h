@@ -76,7 +76,7 @@ struct ElementTree {
     std::vector<Element> elements;
     // False when there were more than could be read.
     bool complete = true;
-    // The number of page elements that were left out because the browser, just started, knew no position for them.
+    // Parts of a page that were left out because they have no position. A browser that has just started knows none.
     int withoutPlace = 0;
 };
 

@@ -12,9 +12,9 @@ namespace orvane {
 
 class ButtonGuard {
 public:
-    // Call it when the button goes down.
+    // Create it when the button goes down.
     ButtonGuard();
-    // Call it when the button has come up.
+    // Destroy it when the button has come up.
     ~ButtonGuard();
 
 private:

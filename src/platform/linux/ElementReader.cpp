@@ -276,7 +276,7 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (facts.placeholder.isEmpty()) facts.placeholder = attributes["placeholder"];
     }
 
-    // A click still tells the person.
+    // Qt reports controls that were created in a disabled box as boxes. They are taken for buttons.
     void describeForgotten() {
         bool isControl = role == AtSpi::Role::filler && states.has(State::focusable) && children.empty();
         if (isControl && !facts.title.isEmpty()) facts.role = Role::button;

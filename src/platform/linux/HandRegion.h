@@ -19,8 +19,7 @@ struct HandRegion {
 
     // Covers the whole picture, to search for a hand.
     static HandRegion whole(const CameraPicture& picture);
-    // Around a detected palm: its centre, its height, its longer side, and two points on it, the wrist and the middle
-    // knuckle.
+    // Around a detected palm: its centre, height and longer side, and two points on it, the wrist and the middle knuckle.
     static HandRegion aroundPalm(QPointF center, double height, double side, QPointF wrist, QPointF knuckle);
     // Around the hand whose joints were found in the last picture.
     static HandRegion aroundJoints(const std::array<QPointF, 21>& joints);

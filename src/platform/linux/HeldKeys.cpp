@@ -151,8 +151,7 @@ void HeldKeys::press(bool isDown, xcb_keycode_t key) {
                         XCB_CURRENT_TIME, m_server.root(), 0, 0, 0);
 }
 
-// Presses a key without meaning. Alt that goes down and up alone opens a menu bar, where the person's next letters would
-// choose.
+// A key without meaning: Alt that goes down and up alone opens a menu bar, where the next letters would choose.
 void HeldKeys::pressNothing() {
     // The kernel's code for unknown keys.
     constexpr xcb_keycode_t unknown = 248;

@@ -124,7 +124,7 @@ Task<> IdleWatch::askAgainAndAgain() {
     }
 }
 
-// ---- Both
+// ---- All desktops
 
 IdleWatch::IdleWatch(Clock& clock) : m_clock(clock), m_compositor(std::make_unique<Compositor>(*this)) {
     if (m_compositor->ready) return;
