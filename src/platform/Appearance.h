@@ -11,7 +11,7 @@ public:
 
     // Avoid every animation that is not needed.
     Observable<bool> reducesMotion{false};
-    // Windows are opaque.
+    // Draw windows opaque.
     Observable<bool> reducesTransparency{false};
     Observable<bool> isDark{true};
 };

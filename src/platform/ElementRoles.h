@@ -14,7 +14,7 @@ enum class Role {
     cell,
     checkBox,
     comboBox,
-    // A dialog inside a window; a dialog with a window of its own has Subrole::dialog.
+    // A dialog inside a window; one with a window of its own is a `window` with Subrole::dialog.
     dialog,
     heading,
     image,
@@ -49,7 +49,7 @@ enum class Role {
 
 enum class Subrole {
     none,
-    // A dialog with a window of its own.
+    // Asks the person something.
     dialog,
     // The fields that a web page submits together.
     form,

@@ -1,5 +1,5 @@
-// Screenshots, as PNG. SystemPermission::screenRecording tells whether they are possible. All calls throw an Error. Main
-// thread.
+// Screenshots, as PNG. SystemPermission::screenRecording tells whether they are possible. A call that fails throws an Error.
+// Main thread.
 #pragma once
 
 #include "base/Task.h"

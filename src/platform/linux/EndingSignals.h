@@ -1,4 +1,4 @@
-// Delivers Ctrl+C, `kill` and the end of the session as calls on the main thread. One for a program.
+// Delivers Ctrl+C, `kill` and the end of the session as calls on the main thread. One per program.
 //
 //     EndingSignals ending;
 //     QApplication application(argc, argv);

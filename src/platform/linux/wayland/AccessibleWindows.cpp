@@ -109,7 +109,7 @@ public:
         return windows;
     }
 
-    // The picture of GNOME's shell: its width, and the boxes of its windows with their shadows, the uppermost first.
+    // GNOME's shell: its width, and the boxes of its windows with their shadows, the uppermost first.
     struct Shown {
         double width = 0;
         std::vector<QRect> boxes;

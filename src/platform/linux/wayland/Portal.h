@@ -54,7 +54,7 @@ public:
     static QVariant session(const QString& path) { return QVariant::fromValue(QDBusObjectPath(path)); }
 
 Q_SIGNALS:
-    // The desktop or the person closed the session, not we. When the portals end, all sessions close.
+    // Closed by the desktop or the person, not by us. When the portals end, all sessions close.
     void closed(const QString& session);
     // The portals know Orvane, but no earlier session. Sent at each of their starts, which may come long after Orvane's.
     void begun();
