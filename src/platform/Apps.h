@@ -78,7 +78,6 @@ public:
     // Ends the process. Unsaved work is lost.
     virtual void terminate(const App& app) = 0;
 
-    // Another app came to the front.
     Signal<App> activated;
 };
 

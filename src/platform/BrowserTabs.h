@@ -54,7 +54,6 @@ public:
     // The calls below return nothing when they fail or take more than some seconds.
     // Window by window, the front one first.
     virtual Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop) = 0;
-    // Shows the tab in its window.
     virtual Task<bool> select(App browser, qint64 tab, std::stop_token stop) = 0;
     // Opens the page in a new tab of the given window, if that is still open; in a new window if the browser has none.
     virtual Task<std::optional<Opened>> open(App browser, QUrl url, Place place, std::optional<qint64> window,

@@ -20,7 +20,6 @@ struct Display {
     double scale = 1;
     // The camera housing at the top edge.
     std::optional<QRectF> notch;
-    // The desktop's primary screen.
     bool main = false;
     bool operator==(const Display&) const = default;
 };

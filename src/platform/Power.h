@@ -22,7 +22,6 @@ class Power {
 public:
     virtual ~Power() = default;
 
-    // Nothing on a computer without a battery.
     virtual std::optional<Battery> battery() const = 0;
 
     // Prevents automatic sleep until the subscription ends. The screen may turn off.

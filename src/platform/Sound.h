@@ -16,7 +16,6 @@ public:
 
     virtual ~Sound() = default;
 
-    // Nothing when there is no output.
     virtual Task<std::optional<State>> state() = 0;
     // False when the output does not allow the change. Devices may choose another value than the given one: read `state`
     // back.

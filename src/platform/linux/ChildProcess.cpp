@@ -13,7 +13,6 @@ namespace orvane {
 
 namespace {
 
-// A null-terminated list of C strings.
 class CStrings {
 public:
     void add(const QByteArray& text) { m_texts.push_back(text); }

@@ -29,7 +29,6 @@ public:
     // The person's own folder first, then those of the system; only apps that a menu would show. Earlier results become
     // invalid when an app was installed or removed since.
     const std::vector<DesktopEntry>& all();
-    // Nothing when no app fits.
     const DesktopEntry* withId(const QString& id);
     const DesktopEntry* forWindow(const QString& windowClass);
     const DesktopEntry* forProgram(const QString& executable);

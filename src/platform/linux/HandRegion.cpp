@@ -61,7 +61,7 @@ QRect HandRegion::bounds() const {
 
 namespace {
 
-// What each byte of a picture adds to a colour. Looking it up is faster than calculating it.
+// The share of each byte in a colour. Looking it up is faster than calculating it.
 struct Tables {
     std::array<float, 256> light, redOfRed, greenOfRed, greenOfBlue, blueOfBlue;
     Tables() {

@@ -16,7 +16,6 @@ public:
     KeyGroup(const QByteArray& text, const QString& name);
 
     bool exists() const { return m_exists; }
-    // Empty when the key is absent.
     QString value(const QString& key) const;
     // "Name[vi]" before "Name", on a Vietnamese desktop.
     QString localized(const QString& key) const;
