@@ -25,7 +25,7 @@ void NeuralNetwork::Runtime::operator()(xnn_runtime* runtime) const { xnn_delete
 class NeuralNetwork::Builder {
 public:
     explicit Builder(const QByteArray& bytes) : m_file(bytes) {
-        // Weights are kept with half the digits, and expanded once.
+        // Weights are stored in half precision. TFLiteFile has expanded them already, so they are only moved.
         for (const auto& step : m_file.operators) {
             if (step.kind == Kind::dequantize)
                 tensor(step.outputs[0]).numbers = std::move(tensor(step.inputs[0]).numbers);
