@@ -169,8 +169,8 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
             places.erase(place);
         }
     }
-    // Chromium keeps calling a window active after the person left it, so the window manager decides. The app decides only about
-    // a window with another title there, and about a list that opened from a toolbar.
+    // Chromium keeps calling a window active after the person left it, so the window manager's word counts. The app's counts only
+    // for a window whose title differs there, and for a list that opened from a toolbar.
     auto front = std::ranges::find(stacked, m_server.activeWindow(), &XWindow::id);
     bool isAppInFront = front != stacked.end();
     bool isKnown =
@@ -695,7 +695,7 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 
-// Where a toolkit misses new text, only text areas and number fields notice it.
+// Where one-line fields miss new text, only text areas and number fields notice it.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     if (!toolkit(field).missesNewText) return true;
     auto facts = read(field);

@@ -102,7 +102,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
 
 void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
 
-// Keeps what the person types from the moment an app takes the keyboard until their window has it back.
+// Holds back what the person types, from the moment an app takes the keyboard until their window has it back.
 void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     if (!m_behind || Session::isWayland()) return;
     // Some apps open one window after another: what the person types must not wait that long.

@@ -24,8 +24,8 @@ public:
                                      std::stop_token stop) override;
     Task<std::optional<int>> close(App browser, std::vector<qint64> tabs, std::stop_token stop) override;
 
-    // Tells this person's browsers where the relay is. All accounts of this computer get the extension, but without the relay it
-    // can do nothing, and the others have not agreed.
+    // Tells this person's browsers where the relay is. The extension is there for every account of this computer, but does
+    // nothing without the relay: the other people have not agreed.
     void introduceRelay() const;
 
 private:

@@ -37,8 +37,7 @@ public:
         auto offered = names(read(m_server.atom("TARGETS")));
         if (offered.contains("UTF8_STRING")) all["text/plain"] = read(m_server.atom("UTF8_STRING"));
         for (const auto& name : offered) {
-            // Skips the same text in old encodings, and the protocol's own targets. Pictures come in a dozen formats made from
-            // one.
+            // Skips the same text in old encodings, and the protocol's own targets. Of a picture's many formats, one is enough.
             bool isOther = name.contains('/') && !name.startsWith("text/plain")
                            && (!name.startsWith("image/") || name == "image/png");
             if (!isOther) continue;

@@ -13,7 +13,7 @@ LinuxLoginItem::LinuxLoginItem(QString program, QString folder)
 LoginItem::Status LinuxLoginItem::status() const {
     if (!QFileInfo(m_program).isExecutable()) return Status::notFound;
     auto entry = Files::read(m_file);
-    // Desktops write one of these lines when the person switches it off in their settings.
+    // Desktops write one of these lines when the person switches the entry off in their settings.
     if (!entry || entry->contains("Hidden=true") || entry->contains("X-GNOME-Autostart-enabled=false"))
         return Status::off;
     return Status::on;

@@ -17,7 +17,7 @@ namespace {
 // Percent of the time in which some program waited for memory, or all did.
 constexpr double warningShare = 10;
 constexpr double criticalShare = 30;
-// The shares of all memory below which it is short.
+// Memory is short when less than this share of it is left.
 constexpr double warningLeft = 0.2;
 constexpr double criticalLeft = 0.1;
 

@@ -1,4 +1,4 @@
-// Whether there is a way to the internet, by Qt's information on this desktop and by the kernel's routes.
+// Whether there is a way to the internet, according to Qt and to the kernel's routes.
 #pragma once
 
 #include "base/Descriptor.h"

@@ -76,7 +76,7 @@ Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
     QVariantList suspending{"", suspend, QVariantMap{{"reason", reason}, {"handle_token", token}}};
     auto bus = QDBusConnection::sessionBus();
     co_await Bus::call(bus, portal, "Inhibit", suspending);
-    // Does not wait for the path in the answer: a portal that is still starting may inhibit long after we gave up.
+    // Built here instead of read from the answer: a portal that is still starting may inhibit long after we gave up.
     held->portal =
         "/org/freedesktop/portal/desktop/request/" + bus.baseService().mid(1).replace('.', '_') + "/" + token;
     if (held->ended) co_await closePortal(held->portal);

@@ -35,7 +35,7 @@ public:
     }
 
     int group() const { return m_pid; }
-    // Completed once each, with the command's end.
+    // Both complete when the command ends, and each is awaited once.
     Completion<> ended, gone;
     Ended result;
 

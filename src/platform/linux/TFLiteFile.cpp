@@ -12,8 +12,7 @@ namespace orvane {
 
 namespace {
 
-// The format is a tree of tables. Each table points back to a list of its fields' offsets. A field with the default value is left
-// out.
+// The format is a tree of tables. Each table points to a list of its fields' offsets, which lacks fields with default values.
 class Table {
 public:
     Table(QByteArrayView file, size_t at) : m_file(file), m_at(at) {}

@@ -49,8 +49,7 @@ private:
             int result = playOnce(context.get());
             if (!m_repeats || result == CA_ERROR_NOTFOUND) return;
             if (result == CA_SUCCESS) continue;
-            // No sound service runs right after login, or while it is updated. The library does not connect again, so we open it
-            // anew.
+            // No sound service runs right after login or during its update. The library does not reconnect, so we open it anew.
             context.reset();
             std::unique_lock lock(m_mutex);
             m_changed.wait_for(lock, 1s, [this] { return m_isEnded.load(); });

@@ -1,5 +1,4 @@
-// How a toolkit's apps differ in what they report and accept. Toolkit.cpp has a row for each toolkit; all other apps have none of
-// these quirks.
+// How a toolkit's apps differ in what they report and accept. Toolkit.cpp has a row for each toolkit with such quirks.
 #pragma once
 
 #include <QString>

@@ -47,7 +47,7 @@ struct XWindow {
     bool minimised = false;
     // The window to which it belongs, as a dialog does.
     xcb_window_t owner = 0;
-    // False for Wayland windows: their elements report places within the window, in units of this many pixels. 0 if unknown.
+    // False for Wayland windows: their elements report places within the window, in units of `pixelsPerUnit` (0 if unknown).
     bool knowsItsPlace = true;
     double pixelsPerUnit = 0;
 };
