@@ -50,7 +50,6 @@ private:
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
     bool isToolbarButton(const ElementHandle& element);
-    // Asks one question and waits for the answer.
     template <class Value>
     Value ask(const ElementHandle& element, const QString& interface, const QString& method,
               const QVariantList& arguments = {}) {

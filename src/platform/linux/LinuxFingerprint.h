@@ -21,7 +21,6 @@ private Q_SLOTS:
     void verified(const QString& result, bool isOver);
 
 private:
-    // The result of the running scan.
     Completion<QString> m_result;
 };
 

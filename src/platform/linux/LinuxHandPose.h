@@ -27,7 +27,6 @@ private:
     std::unique_ptr<Models> m_models;
     // Where the hand is in the next picture, if it was in the last.
     std::optional<HandRegion> m_region;
-    // Where the last hand was lost.
     std::optional<HandRegion> m_lostAt;
     // The result of the last picture that was analysed, and the view for which it still holds.
     std::optional<HandJoints> m_joints;

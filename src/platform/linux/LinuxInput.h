@@ -43,7 +43,6 @@ protected:
     virtual Duration idle() const;
     // How much later than Orvane the server may record an event.
     virtual Duration lateness() const { return 50ms; }
-    // Where the person has the pointer, if that is known.
     virtual std::optional<QPoint> personsPointer() const { return m_server.pointer(); }
     // Makes the event and records it as Orvane's own.
     void fake(uint8_t event, uint8_t detail, QPoint at = {});

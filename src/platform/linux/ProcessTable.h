@@ -24,7 +24,6 @@ namespace ProcessTable {
 std::optional<ProcessInfo> process(int pid);
 // Whether it is this process or another program of Orvane's, whose windows no tool may touch either.
 bool isOrvane(int pid);
-// The running processes that it started itself.
 std::vector<int> children(int pid);
 // The display on which it shows its windows, like ":0", as set at its start.
 QString display(int pid);

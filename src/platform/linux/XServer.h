@@ -94,7 +94,6 @@ public:
     // Shows a minimised window again, behind the one in front.
     void restore(xcb_window_t window) const;
 
-    // The numbers in a property, at most `limit`.
     std::vector<quint32> numbers(xcb_window_t window, const char* property, int limit = 4096) const;
 
 private:

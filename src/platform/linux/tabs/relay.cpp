@@ -1,6 +1,5 @@
-// Connects a browser with Orvane. The browser starts the relay for Orvane's extension, exchanges messages over its input and
-// output, and ends it. Orvane exchanges lines of JSON over its socket. Plain system calls make the relay start at once and need
-// little memory.
+// Connects a browser with Orvane. The browser starts and ends the relay for Orvane's extension, and exchanges messages over its
+// input and output. Orvane exchanges lines of JSON over its socket. Plain system calls make it start at once.
 #include <cerrno>
 #include <csignal>
 #include <cstdint>

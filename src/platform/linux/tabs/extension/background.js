@@ -6,8 +6,7 @@ const browser = globalThis.browser ?? chrome;
 
 // Ids of the windows, front to back. Browsers do not tell this order, only which window gets the focus.
 const windowOrder = [];
-// When a window of this profile last got the focus: the extension does not see other profiles. A profile begins with a window in
-// front.
+// When a window of this profile last got the focus: other profiles are not seen here. A profile begins with a window in front.
 let focusedAt = Date.now();
 
 function bringToFront(id) {
