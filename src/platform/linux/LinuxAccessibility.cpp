@@ -20,10 +20,10 @@ namespace orvane {
 using AtSpi::State;
 using AtSpi::States;
 
-// A press is answered when all that it does is done.
+// An app answers a press only after it has carried out the whole action.
 static constexpr int patienceWithActions = 1000;
 
-// Everything here blocks, on one of the two workers.
+// Every call blocks, so it runs on one of the two workers.
 class LinuxAccessibility::Bus {
 public:
     Bus(const XServer& server, const LinuxDisplays& displays) : m_server(server), m_displays(displays) {}
@@ -46,11 +46,10 @@ private:
 
     QDBusConnection connection();
     std::vector<ElementHandle> apps(int pid);
-    // The first that fits, the outermost first, among what is shown.
+    // The first shown element that fits, the outermost first.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
     bool isToolbarButton(const ElementHandle& element);
-    // One question alone.
     template <class Value>
     Value ask(const ElementHandle& element, const QString& interface, const QString& method,
               const QVariantList& arguments = {}) {
@@ -70,18 +69,18 @@ private:
     bool replaceText(const ElementHandle& field, const QString& text);
 
     const Toolkit& toolkit(const ElementHandle& element);
-    // Dialogs of GTK 4 do not say that they are any.
+    // GTK 4 does not mark its dialogs as dialogs.
     void markDialog(ElementFacts& facts, const ElementHandle& element);
     void nameWindow(ElementFacts& window, const ElementHandle& element);
     void toPoints(ElementFacts& facts) const;
     int process(const ElementHandle& element);
     bool isBehind(const ElementHandle& element);
 
-    // ---- Apps that do not know where they are: GTK 4's, and all in a Wayland session
+    // ---- Apps that do not know their place on the screen: GTK 4's, and all in a Wayland session
 
     bool knowsPlaces(const ElementHandle& element);
 
-    // The frames around an element as the app tells them, from its window on, and where that window is.
+    // The frames that the app reports, from its window down to the element, and where that window is.
     struct Around {
         std::vector<QRectF> frames;
         std::optional<GtkPlaces> places;
@@ -93,9 +92,9 @@ private:
     const LinuxDisplays& m_displays;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
-    // By the app's address: looked at first when somebody asks again what has the keyboard.
+    // By the app's address: the last focused element, which is checked first.
     std::map<QString, ElementHandle> m_focused;
-    // By the app's address, which no other app gets after it.
+    // By the app's address, which no other app gets later.
     std::map<QString, const Toolkit*> m_toolkits;
 };
 
@@ -112,7 +111,7 @@ QDBusConnection LinuxAccessibility::Bus::connection() {
 
 // ---- Apps and their windows
 
-// By their processes: an app that hangs does not tell its name.
+// Compares processes, because an app that hangs does not tell its name.
 std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
     auto known = ask<std::vector<ElementHandle>>(AtSpi::desktop, AtSpi::accessible, "GetChildren");
     std::vector<ElementHandle> found;
@@ -132,7 +131,7 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
         ElementHandle handle;
         States states;
         QString title;
-        // The window manager's place for it: 1 for the one in front. 0 while it is not known there.
+        // The place in the window manager's stack: 1 is in front, 0 means that it does not list the window.
         size_t place = 0;
     };
     std::deque<Known> all;
@@ -155,8 +154,8 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
 
     auto stacked = m_server.windows();
     std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
-    // Both tell of the older ones first, which tells apart those with the same title. GTK 3 calls a question otherwise than its
-    // window is called: what is left is for those.
+    // Both lists begin with the oldest window, which tells apart windows with the same title. The second pass places windows
+    // whose titles differ, such as GTK 3's questions.
     std::map<xcb_window_t, std::pair<QString, size_t>> places;
     for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 2};
     for (bool byTitle : {true, false}) {
@@ -169,8 +168,8 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
             places.erase(place);
         }
     }
-    // Chromium goes on calling a window active that the person has left, so the window manager is believed. Of a window that it
-    // calls otherwise, and of a list that has opened from a toolbar, only the app can tell.
+    // Chromium keeps calling a window active after the person left it, so the window manager's word counts. The app's counts only
+    // for a window whose title differs there, and for a list that opened from a toolbar.
     auto front = std::ranges::find(stacked, m_server.activeWindow(), &XWindow::id);
     bool isAppInFront = front != stacked.end();
     bool isKnown =
@@ -219,7 +218,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
                 } else if (!states.has(State::managesDescendants)) {
                     lookInside(seen->handle);
                 } else {
-                    // A letter has its paragraphs there, and a sheet billions of cells.
+                    // Such an element may be a letter with its paragraphs, or a sheet with billions of cells.
                     questions.property(seen->handle, AtSpi::accessible, "ChildCount",
                                        [&, seen](const QVariant& answer) {
                                            if (answer.toInt() <= ElementReader::mostManagedChildren)
@@ -240,12 +239,11 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     States states;
     if (!last.id.isEmpty()) states = ask<States>(last, AtSpi::accessible, "GetState");
     bool isStill = states.has(State::focused), isText = states.has(State::editable);
-    // A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text has it. So do the boxes and
-    // bars of KDE's apps that hand it on.
+    // A pressed LibreOffice button still claims the keyboard that the text has. So do KDE's boxes and bars that pass it on.
     const auto& toolkit = this->toolkit(all.front());
     bool isCertain = isText || !toolkit.keepsOldFocus;
     if (isStill && isCertain) return last;
-    // A window says that it has the focus itself when nothing in it has.
+    // A window claims the focus when nothing inside it has the focus.
     auto hasKeyboard = [&toolkit](AtSpi::Role role, const States& states) {
         return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window
                && !(toolkit.givesTabsFocus && role == AtSpi::Role::pageTab);
@@ -257,7 +255,7 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
         });
     }
     if (!found) found = isStill ? last : find(all.front(), 4000, hasKeyboard);
-    // Behind others its sheets and texts do not say so, and a button of a toolbar never has it for long.
+    // In a window behind others, sheets and texts do not report the focus, and a toolbar button never keeps it for long.
     if (!isCertain && found && isToolbarButton(*found)) found.reset();
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
@@ -288,7 +286,7 @@ const Toolkit& LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
     }
     ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
     auto name = property(app, "org.a11y.atspi.Application", "ToolkitName").toString();
-    // One that is busy is asked again.
+    // A busy app gives no name: the next call asks again.
     if (name.isEmpty()) return Toolkit::named({}, {});
     auto version = property(app, "org.a11y.atspi.Application", "Version").toString();
     std::lock_guard lock(m_mutex);
@@ -307,7 +305,7 @@ void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandl
     facts.subrole = Subrole::dialog;
 }
 
-// GTK 4 calls some windows by their class, "ContactsMainWindow", and people know them by their titles.
+// GTK 4 names some windows by their class ("ContactsMainWindow"), but people know them by their titles.
 void LinuxAccessibility::Bus::nameWindow(ElementFacts& window, const ElementHandle& element) {
     auto all = m_server.windows();
     std::erase_if(all, [pid = process(element)](const XWindow& one) { return one.pid != pid; });
@@ -350,7 +348,7 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
 void LinuxAccessibility::Bus::placeElements(ElementTree& tree) {
     auto around = this->around(tree.elements.front().handle);
     around.frames.pop_back();
-    // Those of the elements in which the present one stands.
+    // The frames from the window down to the current element.
     auto frames = around.frames;
     for (auto& element : tree.elements) {
         frames.resize(around.frames.size() + size_t(element.depth));
@@ -378,7 +376,7 @@ std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& e
     return facts;
 }
 
-// Toolkits tell a text twice: as the name of a button or a paragraph, and as a text of its own in it.
+// Toolkits report a text twice: as the name of a button or paragraph, and as a text element inside it.
 static bool isSaidAlready(const ElementFacts& text, const ElementFacts* parent) {
     if (text.role != Role::staticText || !parent) return false;
     bool isTold =
@@ -387,7 +385,7 @@ static bool isSaidAlready(const ElementFacts& text, const ElementFacts* parent) 
            && (parent->label().contains(text.label()) || parent->value.value_or("").contains(text.label()));
 }
 
-// Chromium has no element for the part of its window that scrolls: the one around the page is as large.
+// Chromium has no element for the scrolling part of its window, but the group around the page is as large.
 static void markScrolling(ElementTree& tree) {
     for (auto& page : tree.elements) {
         if (page.role != Role::webArea || page.parent < 0) continue;
@@ -396,7 +394,7 @@ static void markScrolling(ElementTree& tree) {
     }
 }
 
-// Apps that draw the frame of their window themselves name its buttons in GTK's words, and have them at the top.
+// Apps that draw their own window frame name its buttons in GTK's words and put them at the top.
 static void markWindowButtons(ElementTree& tree) {
     constexpr int tallestFrame = 60;
     static const auto names = [] {
@@ -419,7 +417,7 @@ static void markWindowButtons(ElementTree& tree) {
     }
 }
 
-// LibreOffice names the small box around a control in place of the control.
+// LibreOffice names the small box around a control instead of the control.
 static void nameFromAround(ElementTree& tree) {
     for (auto& element : tree.elements) {
         if (!ElementRoles::actionable.contains(element.role) || !element.label().isEmpty()) continue;
@@ -432,7 +430,7 @@ static void nameFromAround(ElementTree& tree) {
     }
 }
 
-// A button of LibreOffice's toolbars that was pressed goes on saying that it has the keyboard, while the text or the sheet has it.
+// A pressed button in a LibreOffice toolbar still claims the keyboard while the text or the sheet has it.
 static void markKeyboard(ElementTree& tree) {
     for (auto& one : tree.elements) {
         bool isInToolbar = one.parent >= 0 && tree.elements[size_t(one.parent)].role == Role::toolbar;
@@ -440,13 +438,13 @@ static void markKeyboard(ElementTree& tree) {
     }
 }
 
-// The dialogs of LibreOffice have fields that nothing names but the text on their left, as people see them.
+// Some fields in LibreOffice's dialogs have no name but the text to their left.
 static void nameFromBeside(ElementTree& tree) {
     static const std::set<Role> others{Role::popUpButton, Role::incrementor, Role::slider, Role::checkBox};
     std::vector<ElementTree::Element*> fields, texts;
     for (size_t i = 0; i < tree.elements.size(); ++i) {
         auto& one = tree.elements[i];
-        // Pages name theirs.
+        // Pages name their own fields.
         if (one.role == Role::webArea) i = size_t(one.end) - 1;
         if (!one.frame || one.frame->isEmpty()) continue;
         if (ElementRoles::editable.contains(one.role) || others.contains(one.role)) fields.push_back(&one);
@@ -467,7 +465,7 @@ static void nameFromBeside(ElementTree& tree) {
     }
 }
 
-// GTK 4 has no names for the rows and cells of its lists: people know them by the first text in each.
+// GTK 4 gives no names to the rows and cells of its lists: people know them by the first text in each.
 static void nameFromInside(ElementTree& tree) {
     static const std::set<Role> entries{Role::row, Role::cell};
     for (size_t i = 0; i < tree.elements.size(); ++i) {
@@ -481,8 +479,7 @@ static void nameFromInside(ElementTree& tree) {
     }
 }
 
-// Browsers call a cell by the link, the button or the field that stands in it, and GTK 4 has the button that opens a menu in
-// another one, which does nothing.
+// Browsers name a cell after the link, button or field inside it. GTK 4 puts a menu's button into another one that does nothing.
 static void nameOnce(ElementTree& tree) {
     for (size_t i = 0; i < tree.elements.size(); ++i) {
         auto& around = tree.elements[i];
@@ -501,7 +498,7 @@ static void nameOnce(ElementTree& tree) {
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
     static const std::set<Role> scrolls{Role::webArea, Role::scrollArea};
-    // The addresses and files of a letter in Thunderbird.
+    // Thunderbird's lists of a letter's addresses and files scroll without saying so.
     static const std::set<Role> scrollsUnsaid{Role::webArea, Role::scrollArea, Role::toolbar, Role::list};
     const auto& toolkit = this->toolkit(root);
     const auto& scrolling = toolkit.hidesScrolling ? scrollsUnsaid : scrolls;
@@ -517,12 +514,12 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     int withoutPlace = 0;
     questions.ask(root, AtSpi::accessible, "GetState", {},
                   [&](const QVariant& answer) { answers = !States(answer).isGone(); });
-    // Chromium tells of its pages only once somebody has asked for this.
+    // Chromium reports its pages only after somebody has asked for attributes.
     questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [](const QVariant&) {});
     questions.finish();
     if (!answers) return {.complete = false};
     questions.waitUntil(deadline);
-    // What stands in the menu, but not what stands in its own menus.
+    // The elements of the menu, without those of its submenus.
     std::vector<ElementHandle> inMenu;
     while (!deadline.hasExpired()) {
         throwIfStopped(stop);
@@ -542,7 +539,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
                             if (!facts
                                 || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
                                 return walk.skip();
-                            // Those without a place get theirs when all are known.
+                            // Where the app does not know its places, placeElements() sets them at the end.
                             if (reader.knowsPlaces) toPoints(*facts);
                             walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
                         });
@@ -582,7 +579,7 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::parent(const ElementHandle
     return AtSpi::handle(property(element, AtSpi::accessible, "Parent"));
 }
 
-// In browsers and toolkits they stand one floor down, in the list's menu.
+// Browsers and toolkits put the choices one level deeper, in the list's menu.
 std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const ElementHandle& list) {
     constexpr size_t most = 1000;
     static const std::set<AtSpi::Role> entries{AtSpi::Role::menuItem, AtSpi::Role::listItem,
@@ -621,7 +618,7 @@ std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const Elemen
         }
     }
     if (all.empty() || std::ranges::any_of(all, &Choice::isChosen)) return all;
-    // GTK 3 marks none, and calls the list by the one that is chosen.
+    // GTK 3 marks no entry, but names the list after the chosen one.
     auto facts = read(list);
     auto shown = facts ? facts->value.value_or(facts->title) : QString();
     auto chosen = std::ranges::find(all, shown, &Choice::name);
@@ -641,7 +638,6 @@ bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& i
     return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
 }
 
-// The names of what can be done to it.
 std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& element) {
     constexpr int most = 10;
     std::vector<QString> names(
@@ -655,7 +651,7 @@ std::vector<QString> LinuxAccessibility::Bus::actions(const ElementHandle& eleme
     return names;
 }
 
-// One of a sheet, and of Evolution's letters: it tells each of them a row too high for a click.
+// True in a sheet and in Evolution's list of letters, which reports each letter one row too high for a click.
 bool LinuxAccessibility::Bus::isChosenByFocus(const ElementHandle& cell) {
     auto table = parent(cell);
     if (!table) return false;
@@ -665,19 +661,19 @@ bool LinuxAccessibility::Bus::isChosenByFocus(const ElementHandle& cell) {
            && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
 }
 
-// By the action that does what a click does. GTK 4 lists among them what its keys do ("clipboard.copy", "listitem.scroll-to"), and
-// Qt gives the keyboard, or changes a switch without telling its app.
+// Uses the action that equals a click. GTK 4 also lists what its keys do ("clipboard.copy", "listitem.scroll-to"). Qt also lists
+// actions that give the keyboard, or that change a switch without telling the app.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     static const std::set<QString> others{"SetFocus", "Toggle", "expand", "collapse"};
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
-    // The action of a field is what Return does there: it would send a message.
+    // A field's action does what Return does there: it could send a message.
     if (ElementRoles::editable.contains(facts->role)) return focus(element);
     auto names = actions(element);
     auto does = [&](int action) { return act(element, AtSpi::action, "DoAction", {action}); };
     auto unfolding = std::ranges::find(names, "expand or contract");
     if (unfolding != names.end()) {
-        // A row of GTK's lists. The others open it, as if it were clicked twice: only a click chooses it.
+        // A row of a GTK list. Its other actions open it like a double click: only a real click chooses it.
         if (facts->isFolded) does(int(unfolding - names.begin()));
         return false;
     }
@@ -692,21 +688,20 @@ bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
     return !front.empty() && front.front().pid != process(element);
 }
 
-// GTK, LibreOffice and Chromium bring their window to the front for it: what the person is just typing elsewhere would go
-// there.
+// To take the focus, GTK, LibreOffice and Chromium come to the front, where they would catch what the person is typing.
 bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     if (!toolkit(element).staysBehind && isBehind(element)) return false;
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 
-// Fields with small buttons tell of it.
+// Where one-line fields miss new text, only text areas and number fields notice it.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     if (!toolkit(field).missesNewText) return true;
     auto facts = read(field);
     return facts && (facts->role == Role::textArea || facts->role == Role::incrementor);
 }
 
-// A slider has no text, and what is written into a field with small buttons counts only once the person leaves it.
+// A slider has no text, and text written into a number field counts only after the person leaves the field.
 bool LinuxAccessibility::Bus::setNumber(const ElementHandle& control, const QString& text) {
     auto number = ControlNumber::in(text);
     if (!number) return false;

@@ -23,7 +23,7 @@ LinuxAppearance::LinuxAppearance() {
     if (!bus.isConnected()) return;
     bus.connect(portal.service, portal.path, portal.interface, "SettingChanged", this,
                 SLOT(apply(QString, QString, QDBusVariant)));
-    // After a log-in the portal may come later than we do, and say nothing of what was set before.
+    // After a login the portal may start later than Orvane, and it does not announce existing settings.
     m_portal.setConnection(bus);
     m_portal.addWatchedService(portal.service);
     QObject::connect(&m_portal, &QDBusServiceWatcher::serviceRegistered, this, &LinuxAppearance::askAll);
@@ -47,11 +47,11 @@ void LinuxAppearance::apply(const QString&, const QString& key, const QDBusVaria
     auto plain = value.variant();
     if (plain.canConvert<QDBusVariant>()) plain = plain.value<QDBusVariant>().variant();
     if (key == animations) reducesMotion.set(!plain.toBool());
-    // These desktops have one setting for both.
+    // These desktops have one setting for contrast and transparency.
     if (key == contrast) reducesTransparency.set(plain.toUInt() == 1);
     if (key == scheme) m_scheme = plain.toUInt();
     if (key == theme) m_hasDarkTheme = plain.toString().endsWith("-dark", Qt::CaseInsensitive);
-    // 1 asks for dark windows, 2 for light ones. 0 leaves it to the theme, and is what GNOME says of its light look.
+    // 1 means dark windows, 2 light ones. 0 leaves it to the theme; GNOME also sends 0 for its light look.
     if (key == scheme || key == theme) isDark.set(m_scheme == 1 || (m_scheme == 0 && m_hasDarkTheme));
 }
 

@@ -41,8 +41,8 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
     });
     m_keysReturn.setSingleShot(true);
     m_keysReturn.callOnTimeout([this] {
-        // Some apps bring a new window up without the keyboard: the person would no longer see what they type. Where none lies above
-        // theirs, they may just be calling another one.
+        // Some apps raise a new window without the keyboard, which would hide what the person types. If nothing covers the
+        // person's window, they may just be switching to another one.
         auto all = m_server.windows();
         bool isCovered = m_behind && !all.empty() && all.front().id != m_behind->inFront;
         if (isCovered && m_server.activeWindow() == m_behind->inFront)
@@ -58,7 +58,7 @@ void LinuxApps::activeWindowChanged() {
     // Browsers take the keyboard twice for one window, a tenth of a second apart.
     if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
     auto windows = m_server.describe({active});
-    // Who writes to Orvane is not to write on elsewhere.
+    // When the person comes to Orvane's window to type, the keyboard must return there.
     if (m_behind && !windows.empty() && ProcessTable::isOrvane(windows.front().pid)) {
         auto before = std::exchange(m_behind->inFront, active);
         if (!m_behind->beforeOurs) m_behind->beforeOurs = before;
@@ -67,7 +67,7 @@ void LinuxApps::activeWindowChanged() {
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
 
-// A launcher may go on running, as LibreOffice's does, and the windows be those of what it has started.
+// A launcher may keep running, as LibreOffice's does, while a process that it started owns the windows.
 static bool isOneOf(const std::vector<int>& processes, int pid) {
     constexpr int mostLaunchers = 4;
     for (int level = 0; pid > 1 && level < mostLaunchers; ++level) {
@@ -81,7 +81,7 @@ static bool isOneOf(const std::vector<int>& processes, int pid) {
 void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     auto inFront = m_server.activeWindow();
     m_behind.reset();
-    // Right after it has closed, a window still counts as the one in front.
+    // A window that has just closed still counts as the active one.
     if (m_server.describe({inFront}).empty()) return;
     m_behind = Behind{.processes = std::move(processes), .id = id, .inFront = inFront};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
@@ -91,7 +91,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
         m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
         m_appearing = m_unasked->appearing.connect([this] {
             holdKeys(500ms);
-            // The person works in the same app: its next window may be theirs.
+            // If the person works in the same app, its next window may be theirs.
             if (!m_behind) return;
             auto persons = m_server.describe({m_behind->inFront});
             bool isSame = !persons.empty() && std::ranges::count(m_behind->processes, persons.front().pid);
@@ -102,10 +102,10 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
 
 void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
 
-// Between the moment in which an app takes the keyboard and the one in which that is back, the person types on.
+// Holds back what the person types, from the moment an app takes the keyboard until their window has it back.
 void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     if (!m_behind || Session::isWayland()) return;
-    // Some apps make one window after the other: nobody waits long for their letters.
+    // Some apps open one window after another: what the person types must not wait that long.
     bool isLong = m_keys && m_keys->waited() > 800ms && m_server.activeWindow() == m_keysBelongTo;
     if (isLong) m_keys.reset();
     if (!m_keys) m_keys = HeldKeys::hold();
@@ -120,8 +120,8 @@ static std::chrono::milliseconds age(const App& app) {
     return std::chrono::milliseconds(sinceBoot.tv_sec * 1000 + sinceBoot.tv_nsec / 1'000'000 - started);
 }
 
-// While the person touches nothing, they call no app: a browser comes by itself for a link that was pressed behind them. But one
-// that they started may take long to show its window, and its launcher to start it.
+// An idle person calls no app: a browser may come by itself, for a link that was pressed behind their window. But an app that
+// they started earlier may be slow to start and to show its window.
 bool LinuxApps::comesUncalled(const App& app, const XWindow& window, const XWindow& persons) const {
     constexpr auto rest = 1s, longestStart = 2s;
     auto idle = m_server.idle();
@@ -130,7 +130,7 @@ bool LinuxApps::comesUncalled(const App& app, const XWindow& window, const XWind
     return std::ranges::count(m_behind->known, window.id) || age(app) + longestStart < idle;
 }
 
-// What an app behind the person's window brings forward goes back there, unless they have called it by a click or by keys.
+// Sends back a window that an app behind the person's brings forward, unless they called it by a click or by keys.
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
     auto all = m_server.windows();
@@ -139,28 +139,28 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
             all, [&](const XWindow& one) { return one.id == m_behind->inFront && !one.minimised; });
     };
     auto persons = findTheirs();
-    // When one of ours closes, the window manager goes on with any other.
+    // After a window of Orvane's closes, the window manager activates any other one.
     if (persons == all.end() && m_behind->beforeOurs) {
         m_behind->inFront = std::exchange(m_behind->beforeOurs, 0);
         persons = findTheirs();
     }
     bool isPutAway = persons == all.end();
-    // A service of the desktop may show its dialogs.
+    // A service of the desktop may show the app's dialogs.
     auto owner = std::ranges::find(all, window.owner, &XWindow::id);
     auto isOne = [&](int pid) { return isOneOf(m_behind->processes, pid); };
     bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
                    || (owner != all.end() && isOne(owner->pid));
     bool isUncalled = !isPutAway && comesUncalled(app, window, *persons);
     if (!isMeant && !isUncalled) {
-        // The person has gone elsewhere meanwhile.
+        // The person has switched to another window.
         m_behind->inFront = window.id;
         m_behind->beforeOurs = 0;
         return false;
     }
     auto& calls = *m_behind->calls;
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
-    // They may have clicked a notice above their own, and Wayland tells nobody of clicks. But what comes forward by itself does so
-    // at once.
+    // The person may have clicked a notice above their window, and Wayland reports no clicks. But a window that comes by itself
+    // comes at once.
     bool isLate = isKnown && m_behindEnds.remainingTimeAsDuration() < 8500ms;
     bool isOnTheirs = !isPutAway && persons->pixels.contains(m_server.pointer());
     bool isClicked = calls.haveClicked() ? isLate || !isOnTheirs : isLate && Session::isWayland();
@@ -182,7 +182,7 @@ const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo&
 
     if (const auto* entry = m_entries.forWindow(window.windowClass)) return entry;
     if (const auto* entry = m_entries.forProgram(process.executable)) return entry;
-    // In a Wayland session only its titles tell what LibreOffice is.
+    // In a Wayland session, only its titles identify LibreOffice.
     if (const auto* entry = m_entries.forTitle(window.title)) return entry;
     // Dialogs may have a class of their own, as LibreOffice's do.
     for (const auto& other : m_server.windows()) {
@@ -234,7 +234,7 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
     for (const auto& process :
          ProcessTable::running([&](const QString& executable) { return byProgram.contains(executable); })) {
         const auto* entry = byProgram[process.executable];
-        // The oldest process of an app stands for its helpers too. The person may use it on another display.
+        // An app's oldest process stands for its helpers too. The person may use the app on another display.
         auto isSame = [&](const App& app) { return app.id == entry->app.id || app.pid == process.pid; };
         if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)
             || ProcessTable::display(process.pid) != qEnvironmentVariable("DISPLAY")
@@ -269,7 +269,7 @@ std::vector<InstalledApp> LinuxApps::appsFor(const QUrl& url) const {
     return apps;
 }
 
-// What has ended stays on the system's list until somebody asks for its end.
+// An ended process stays on the system's list until its parent waits for it.
 static void askForEnd(int pid) {
     auto* ended = new QSocketNotifier(int(::syscall(SYS_pidfd_open, pid, 0)), QSocketNotifier::Read,
                                       QCoreApplication::instance());
@@ -286,7 +286,7 @@ enum class Place { inFront, behind, besideOthers };
 static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
     auto words = entry.commandLine(address);
     if (words.empty()) throw Error("Its desktop file names no program.");
-    // Browsers would put the page into the window where the person has another one, over what they filled in there.
+    // Browsers would otherwise open the page in the person's window, over what they filled in there.
     auto page = std::ranges::find(words, address.toString(QUrl::FullyEncoded));
     if (place == Place::besideOthers && page != words.end()) words.insert(page, "--new-window");
     if (entry.runsInTerminal) words.insert(words.begin(), {"x-terminal-emulator", "-e"});
@@ -298,8 +298,7 @@ static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
         auto ours = QProcessEnvironment::systemEnvironment();
         auto& environment = command.environment.emplace();
         for (const auto& name : ours.keys()) environment.emplace(name, ours.value(name));
-        // A start at the time 0 is older than whatever the person does now: the window manager gives it no
-        // focus.
+        // A start at time 0 counts as older than anything the person does, so the window manager gives it no focus.
         environment["DESKTOP_STARTUP_ID"] = "orvane_TIME0";
     }
     int pid = startChild(command);
@@ -310,7 +309,7 @@ static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
 int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     const auto* entry = m_entries.withId(wanted.id);
     if (!entry) throw Error("It is no longer installed.");
-    // One that runs already opens the window itself.
+    // An app that already runs opens the window itself.
     std::vector<int> processes;
     bool hasWindow = false;
     for (const auto& app : running()) {
@@ -327,7 +326,7 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
 
 Task<App> LinuxApps::launch(InstalledApp wanted) {
     auto process = ProcessTable::process(startBehind(wanted, {}));
-    // One that runs already hands over to the running process and is gone at once.
+    // If the app already runs, the new process hands over to the old one and ends at once.
     co_return describe(process.value_or(ProcessInfo()), m_entries.withId(wanted.id));
 }
 
@@ -340,7 +339,7 @@ Task<> LinuxApps::open(QUrl url) {
     auto apps = appsFor(url);
     const auto* entry = apps.empty() ? nullptr : m_entries.withId(apps.front().id);
     if (!entry) throw Error("No app on this computer opens " + url.toString());
-    // Some desktops keep the person's choice in a way of their own, which this one knows.
+    // Some desktops store the person's choice in their own way, which xdg-open knows.
     auto opener = QStandardPaths::findExecutable("xdg-open");
     if (opener.isEmpty()) {
         start(*entry, url, Place::inFront);
@@ -354,7 +353,7 @@ Task<> LinuxApps::open(QUrl url) {
 
 void LinuxApps::activate(const App& app, std::optional<quint64> window) {
     m_behind.reset();
-    // One after the other could both be given the keyboard, in any order.
+    // Only one window is requested: two requests could take effect in any order.
     if (window) return m_server.request("_NET_ACTIVE_WINDOW", xcb_window_t(*window));
     auto windows = m_server.windows();
     auto first = std::ranges::find(windows, app.pid, &XWindow::pid);
@@ -363,11 +362,11 @@ void LinuxApps::activate(const App& app, std::optional<quint64> window) {
 
 void LinuxApps::requestQuit(const App& app) {
     auto front = frontmost();
-    // Whoever starts it again meanwhile wants to see it.
+    // Without the app's id: if the person starts the app again, they want to see it.
     if (front && *front != app) keepBehind({app.pid}, {});
     auto windows = m_server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
-    // A question that the app asks already is left for the person.
+    // Leaves open dialogs for the person, unless the app has no other windows.
     auto isDialog = [](const XWindow& window) { return window.kind == XWindow::Kind::dialog; };
     if (!std::ranges::all_of(windows, isDialog)) std::erase_if(windows, isDialog);
     for (const auto& window : windows) m_server.request("_NET_CLOSE_WINDOW", window.id);

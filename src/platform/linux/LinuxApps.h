@@ -32,10 +32,10 @@ private:
     void activeWindowChanged();
     void keepBehind(std::vector<int> processes, const QString& id);
     void holdKeys(std::chrono::milliseconds longest);
-    // When the app in front came there by itself, puts back what was there.
+    // If the app came to the front by itself, puts the previous window back.
     bool putBehind(const App& app, const XWindow& window);
     bool comesUncalled(const App& app, const XWindow& window, const XWindow& persons) const;
-    // Gives the process.
+    // Returns the process.
     int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;
     const DesktopEntry* entryOf(const XWindow& window, const ProcessInfo& process) const;
@@ -44,15 +44,14 @@ private:
 
     const XServer& m_server;
     mutable DesktopEntries m_entries;
-    // An app that works behind a window. What it puts in front all the same, some toolkits twice for one window, gives
-    // that one its place back.
+    // An app that works behind the person's window, which is put back in front whenever the app covers it.
     struct Behind {
         std::vector<int> processes;
         QString id;
         xcb_window_t inFront = 0;
-        // Where the person was when they came to a window of Orvane's.
+        // The person's window before they came to one of Orvane's.
         xcb_window_t beforeOurs = 0;
-        // The windows that were there before: one of them may be what the person wants next.
+        // The windows that existed before: the person may want one of them next.
         std::vector<xcb_window_t> known;
         std::unique_ptr<PersonsCalls> calls = std::make_unique<PersonsCalls>();
     };
@@ -60,7 +59,7 @@ private:
     QTimer m_behindEnds;
     std::optional<UnaskedWindows> m_unasked;
     Subscription m_making, m_appearing;
-    // For the moment in which an app has taken the keyboard from the window in front.
+    // Held while an app has taken the keyboard from the person's window.
     std::shared_ptr<HeldKeys> m_keys;
     xcb_window_t m_keysBelongTo = 0;
     QTimer m_keysReturn;

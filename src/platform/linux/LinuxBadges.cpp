@@ -9,7 +9,7 @@ LinuxBadges::LinuxBadges(const Apps& apps) : m_apps(apps) {
                                           SLOT(update(QString, QVariantMap)));
 }
 
-// "application://thunderbird.desktop", with only what is new.
+// `app` is like "application://thunderbird.desktop", and `changes` holds only new values.
 void LinuxBadges::update(const QString& app, const QVariantMap& changes) {
     auto& badge = m_byId[app.section('/', -1).remove(".desktop")];
     badge.count = changes.value("count", badge.count).toInt();
@@ -17,7 +17,7 @@ void LinuxBadges::update(const QString& app, const QVariantMap& changes) {
     changed.send();
 }
 
-// An app takes its number with it when it ends.
+// The badge of an app that has ended no longer counts.
 std::map<QString, int> LinuxBadges::all() const {
     std::map<QString, int> counts;
     for (const auto& app : m_apps.running()) {

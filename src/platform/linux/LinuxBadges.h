@@ -1,4 +1,4 @@
-// The numbers that apps give to the icons of docks and task bars, which they tell on the session bus.
+// The numbers on the icons of docks and task bars, as apps announce them on the session bus.
 #pragma once
 
 #include "platform/Apps.h"

@@ -23,11 +23,11 @@ const QString relayName = "orvane.tabs";
 
 struct Family {
     std::vector<QString> ids;
-    // Below the home: where the browser looks for programs that extensions may start.
+    // Below the home folder: where the browser looks for programs that extensions may start.
     QString relays;
-    // Who may start ours.
+    // The extensions that may start the relay.
     JsonObject callers;
-    // Where root unpacks it.
+    // Where root unpacks the extension.
     QString extension;
 };
 
@@ -35,7 +35,7 @@ const std::vector<Family>& families() {
     static const std::vector<Family> all{
         {{"chromium"},
          ".config/chromium/NativeMessagingHosts",
-         // The number follows from the key in the extension's manifest.
+         // The id follows from the key in the extension's manifest.
          {{"allowed_origins", std::vector<QString>{"chrome-extension://afjenlddbdihjhpojonfjboggbpccbmc/"}}},
          "/usr/share/chromium/extensions/orvane"},
         {{"firefox-esr", "firefox"},
@@ -59,21 +59,21 @@ QString introduction(const Family& family) {
 
 bool isIntroduced(const Family& family) { return QFileInfo::exists(introduction(family)); }
 
-// Their sockets are called after the browser's process and their own.
+// Each relay's socket is named after the processes of the browser and the relay.
 QDir relayFolder() { return QDir(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/orvane-tabs"); }
 
-// The sockets of its relays: one for each profile that is open in the browser.
+// One socket for each profile that is open in the browser.
 std::vector<QString> relaysOf(const App& browser) {
     std::vector<QString> sockets;
     auto folder = relayFolder();
     for (const auto& name : folder.entryList({QString::number(browser.pid) + ".*"}, QDir::System)) {
-        // One that was killed has left its socket.
+        // A killed relay leaves its socket behind.
         if (QFileInfo::exists("/proc/" + name.section('.', 1))) sockets.push_back(folder.filePath(name));
     }
     return sockets;
 }
 
-// Sends a line, and waits for the answer that has its number.
+// Sends a line, and waits for the answer with the same number.
 Task<JsonValue> ask(QString socket, JsonObject words, std::stop_token stop) {
     QLocalSocket relay;
     relay.connectToServer(socket);
@@ -102,7 +102,7 @@ BrowserTab tabOf(const JsonValue& read) {
             .title = read["title"].stringValue().value_or("").simplified()};
 }
 
-// A copy that nobody can change any more, not even the person's other programs while they type their password.
+// A copy that no program can change while the person types their password.
 Descriptor sealedCopy(const QString& path) {
     auto bytes = Files::read(path);
     Descriptor copy(::memfd_create("extension", MFD_ALLOW_SEALING | MFD_CLOEXEC));
@@ -118,10 +118,10 @@ LinuxBrowserTabs::LinuxBrowserTabs(Clock& clock, Processes& processes, QString p
     : m_clock(clock), m_processes(processes), m_programs(std::move(programs)) {
     if (std::ranges::none_of(families(), isIntroduced)) return;
     try {
-        // It may have moved since.
+        // The relay may have moved since the last start.
         introduceRelay();
     } catch (const Error& error) {
-        // On a full disk the browsers keep what they know, and Orvane starts.
+        // On a full disk, Orvane still starts and the browsers keep the old path.
         qWarning("[Tabs] The browsers were not told of the relay: %s", error.what());
     }
 }
@@ -148,9 +148,9 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
     co_return m_wasRefused ? Access::denied : Access::notDetermined;
 }
 
-// Unpacks the extension. The desktop asks for the password; root has none to give.
+// Unpacks the extension. The desktop asks for the password, unless Orvane runs as root.
 Task<bool> LinuxBrowserTabs::install() {
-    // The package brings a program for it, which lets the desktop say what the password is for.
+    // The package has its own installer, so that the desktop can say what the password is for.
     QFileInfo own(m_programs + "/install-tabs");
     bool isRoots = own.isExecutable() && own.ownerId() == 0;
     auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
@@ -174,7 +174,7 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
         if (!isThere) isThere = co_await install();
         m_wasRefused = !isThere;
     } catch (const Error& error) {
-        // Where nothing asks for a password, nothing can be installed.
+        // Without a program that asks for the password, nothing can be installed.
         qWarning("[Tabs] The extension was not installed: %s", error.what());
         m_wasRefused = true;
     }
@@ -185,7 +185,7 @@ bool LinuxBrowserTabs::forget() {
     m_wasRefused = false;
     bool isGone = true;
     for (const auto& family : families()) isGone &= Files::remove(introduction(family));
-    // Those that run would serve on until their browser ends.
+    // Running relays would otherwise serve until their browser ends.
     for (const auto& socket : relayFolder().entryList(QDir::System)) {
         auto relay = ProcessTable::process(socket.section('.', 1).toInt());
         if (relay && relay->executable.endsWith("/orvane-tab-relay")) ::kill(relay->pid, SIGTERM);
@@ -217,7 +217,7 @@ Task<std::optional<std::vector<BrowserTab>>> LinuxBrowserTabs::tabs(App browser,
         if (answer && answer->array()) profiles.push_back(*answer->array());
     }
     if (profiles.empty()) co_return std::nullopt;
-    // The one that the person last used stands in front of the others.
+    // The profile that the person used last comes first.
     std::ranges::stable_sort(profiles, std::greater(), [](const JsonArray& profile) {
         return profile.empty() ? 0 : profile.front()["focusedAt"].intValue().value_or(0);
     });
@@ -250,7 +250,7 @@ Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUr
     auto relays = relaysOf(browser);
     std::optional<JsonValue> answer;
     for (size_t i = 0; i < relays.size() && !answer; ++i) {
-        // One of the profiles has the window. When it has gone, any will do.
+        // Only one profile has the window. If the window is gone, the last profile asked opens the page anyway.
         words.set("onlyThere", window && i + 1 < relays.size());
         answer = co_await command(relays[i], words, stop);
     }

@@ -24,19 +24,19 @@ public:
                                      std::stop_token stop) override;
     Task<std::optional<int>> close(App browser, std::vector<qint64> tabs, std::stop_token stop) override;
 
-    // Tells the person's browsers where the relay lies. Those that have our extension ask for it, and without an answer
-    // it can do nothing: others who use this computer have agreed only for themselves.
+    // Tells this person's browsers where the relay is. The extension is there for every account of this computer, but does
+    // nothing without the relay: the other people have not agreed.
     void introduceRelay() const;
 
 private:
     Task<bool> install();
-    // What the browser answered; nothing when it did not, or could not do it.
+    // The browser's answer, or nothing if it did not answer or failed.
     Task<std::optional<JsonValue>> command(QString relay, JsonObject words, std::stop_token stop);
 
     Clock& m_clock;
     Processes& m_processes;
     const QString m_programs;
-    // Tells an answer from one that came too late.
+    // Numbers the commands, so that a late answer is not taken for the next one's.
     int m_number = 0;
     bool m_wasRefused = false;
 };

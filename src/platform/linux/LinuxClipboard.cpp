@@ -17,7 +17,7 @@ namespace {
 constexpr std::chrono::milliseconds patience{1000};
 constexpr qsizetype mostBytes = 64 << 20;
 
-// Asks the owner for what lies there, as a window that nobody sees.
+// Asks the clipboard's owner for its content, through an invisible window.
 class Reader {
 public:
     explicit Reader(std::chrono::milliseconds limit = patience) : m_deadline(limit) {
@@ -37,8 +37,7 @@ public:
         auto offered = names(read(m_server.atom("TARGETS")));
         if (offered.contains("UTF8_STRING")) all["text/plain"] = read(m_server.atom("UTF8_STRING"));
         for (const auto& name : offered) {
-            // The rest are the same text in old encodings, and questions of the protocol's own. Pictures are offered in
-            // a dozen formats, all made from one.
+            // Skips the same text in old encodings, and the protocol's own targets. Of a picture's many formats, one is enough.
             bool isOther = name.contains('/') && !name.startsWith("text/plain")
                            && (!name.startsWith("image/") || name == "image/png");
             if (!isOther) continue;
@@ -62,7 +61,7 @@ private:
 
         auto [type, bytes] = take();
         if (type != m_server.atom("INCR")) return bytes;
-        // What is long comes in pieces, each in the place of the last, and ends with an empty one.
+        // Long content comes in pieces, each replacing the last. An empty piece ends it.
         QByteArray all;
         while (all.size() < mostBytes && waitForPiece()) {
             auto piece = take().second;
@@ -108,7 +107,7 @@ private:
         return false;
     }
 
-    // What lies there, and its type. Taking it away asks for the next piece.
+    // The type and content of the property. Deleting the property asks for the next piece.
     std::pair<xcb_atom_t, QByteArray> take() {
         auto* connection = m_server.connection();
         XReply<xcb_get_property_reply_t> reply(
@@ -125,7 +124,7 @@ private:
     QDeadlineTimer m_deadline;
     xcb_window_t m_window = 0;
     xcb_atom_t m_place = 0;
-    // Nothing that was asked for was too long or came too late.
+    // False after an answer was too long or came too late.
     bool m_isWhole = true;
 };
 
@@ -168,13 +167,13 @@ int LinuxClipboard::changeCount() const {
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
     }
-    // With the answer to a question, all that happened before has come.
+    // The answer to any question arrives after all earlier events.
     XReply<xcb_get_input_focus_reply_t> now(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     int change =
         xcb_get_extension_data(connection, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY;
     while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
-        // New keyboards are told to everybody.
+        // The server tells every client of new keyboards.
         if ((event->response_type & 0x7F) == change) ++m_count;
     }
     return m_count;

@@ -1,5 +1,5 @@
-// The clipboard of the X server. Written through Qt, which answers for it as long as Orvane runs; read by
-// ourselves, since Qt would hold up the main thread while another app thinks.
+// The clipboard of the X server. Qt writes it, and serves it as long as Orvane runs. We read it ourselves, because Qt would block
+// the main thread while another app thinks.
 #pragma once
 
 #include "base/Worker.h"
@@ -17,7 +17,7 @@ public:
     int changeCount() const override;
 
 private:
-    // A connection of its own on which the changes are told.
+    // A connection of its own, which only reports changes.
     const XServer m_changes;
     mutable bool m_isCounting = false;
     mutable int m_count = 0;

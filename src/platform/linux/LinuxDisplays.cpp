@@ -22,8 +22,7 @@ LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(
     });
     for (auto changed : {&QGuiApplication::screenRemoved, &QGuiApplication::primaryScreenChanged})
         QObject::connect(qGuiApp, changed, &m_settling, qOverload<>(&QTimer::start));
-    // With another scale the screens change, the window manager enlarges every window, and Qt counts in other pixels, one after
-    // the other. What is put in its place earlier does not stay there.
+    // A new scale changes the screens, then every window's size, then Qt's pixels. Windows placed in between would not stay.
     m_settling.setSingleShot(true);
     m_settling.setInterval(300ms);
     QObject::connect(&m_settling, &QTimer::timeout, &m_watching, [this] {
@@ -44,14 +43,14 @@ void LinuxDisplays::watch(QScreen* screen) {
     QObject::connect(screen, &QScreen::geometryChanged, &m_settling, qOverload<>(&QTimer::start));
 }
 
-// Qt forgets the panels when there are several screens.
+// With several screens, Qt ignores the panels.
 QRectF LinuxDisplays::withoutPanels(const QRectF& bounds, double scale) const {
     const auto& server = m_events.server;
     auto area = server.numbers(server.root(), "_NET_WORKAREA", 4);
     auto desktop = server.numbers(server.root(), "_NET_DESKTOP_GEOMETRY", 2);
     m_events.deliverSoon();
     if (area.size() < 4) return bounds;
-    // KDE may count both in pixels of another size than the server's.
+    // KDE may report both in pixels of a different size than the server's.
     bool isOther = Session::isWayland() && desktop.size() == 2 && desktop[0] > 0;
     double larger = isOther ? server.size().width() / double(desktop[0]) : 1;
     QRectF all(area[0] * larger, area[1] * larger, area[2] * larger, area[3] * larger);
@@ -63,7 +62,7 @@ QRectF LinuxDisplays::withoutPanels(const QRectF& bounds, double scale) const {
 void LinuxDisplays::update() {
     std::vector<Display> displays;
     for (auto* screen : QGuiApplication::screens()) {
-        // Qt keeps one of no size and no name for its own use while nothing is connected.
+        // While no screen is connected, Qt keeps a placeholder without a size and a name.
         if (screen->name().isEmpty() || screen->geometry().isEmpty()) continue;
         displays.push_back({.id = screen->name(),
                             .bounds = screen->geometry(),
@@ -86,7 +85,7 @@ void LinuxDisplays::follow() {
     m_following.start(200ms);
 }
 
-// All of them, whatever lies beneath.
+// Reports every move of the pointer, whichever window lies beneath.
 void LinuxDisplays::hearMoves(bool hears) {
     const auto& server = m_events.server;
     if (hears == m_hearsMoves || !server.has(xcb_input_id)) return;
@@ -97,7 +96,7 @@ void LinuxDisplays::hearMoves(bool hears) {
         uint32_t events = 0;
     } wanted;
     if (hears) {
-        // Without it the server takes us for a program that knows none of this.
+        // Until we name our version, the server assumes that we don't know these events.
         XReply<xcb_input_xi_query_version_reply_t> version(xcb_input_xi_query_version_reply(
             connection, xcb_input_xi_query_version(connection, 2, 2), nullptr));
         wanted.events = XCB_INPUT_XI_EVENT_MASK_RAW_MOTION;
@@ -110,7 +109,7 @@ void LinuxDisplays::hearMoves(bool hears) {
 void LinuxDisplays::followPointer() {
     auto now = pointer();
     if (now == m_pointer) {
-        // Only the second look tells that nothing came between the first and the server's promise.
+        // The timer stops only at the second look: the pointer may have moved before the server began to report moves.
         if (m_hearsMoves) m_following.stop();
         return hearMoves(true);
     }
@@ -124,13 +123,13 @@ std::vector<Display> LinuxDisplays::all() const {
 }
 
 QPointF LinuxDisplays::pointer() const {
-    // Qt answers on the main thread alone.
+    // Qt answers only on the main thread.
     if (!m_server.isConnected()) return QCursor::pos();
     return toPoints(QRect(m_server.person(), QSize(1, 1))).topLeft();
 }
 
 QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
-    // A screen begins at the same numbers in both, and only what lies on it is scaled.
+    // A screen's origin is the same in pixels and in points. Only distances from it are scaled.
     for (const auto& display : all()) {
         auto origin = display.bounds.topLeft();
         if (!QRectF(origin, display.bounds.size() * display.scale).contains(pixels.center())) continue;
@@ -152,7 +151,7 @@ QPoint LinuxDisplays::toPixels(QPointF point) const {
 
 QRect LinuxDisplays::toPixels(const QRectF& area) const {
     auto displays = all();
-    // What lies beside all of them is counted on from the nearest.
+    // An area outside all screens is scaled like the nearest one.
     auto* here = displayAt(displays, nearestOnScreen(displays, area.center()));
     auto pixel = [here](QPointF point) {
         if (!here) return point.toPoint();

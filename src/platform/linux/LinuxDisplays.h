@@ -24,7 +24,7 @@ public:
     QRectF toPoints(const QRect& pixels) const;
     QPoint toPixels(QPointF point) const;
     QRect toPixels(const QRectF& area) const;
-    // Each screen, as the X server counts.
+    // The area of each screen in pixels.
     std::vector<QRectF> pixels() const;
 
 private:
@@ -39,7 +39,7 @@ private:
     XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
-    // Asking now and then costs less than hearing of each step of the pointer. While it rests, its next step is awaited.
+    // Polling costs less than an event for each step of the pointer. While the pointer rests, its next event is awaited.
     QTimer m_following;
     bool m_hearsMoves = false;
     QPointF m_pointer;

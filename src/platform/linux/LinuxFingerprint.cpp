@@ -27,7 +27,7 @@ LinuxFingerprint::LinuxFingerprint() {
 }
 
 void LinuxFingerprint::verified(const QString& result, bool isOver) {
-    // Until it is over, the person is only to try again: too quick, not in the middle.
+    // Earlier results only ask for another try, as when the finger moved too fast.
     if (isOver) m_result.finish(result);
 }
 
@@ -43,7 +43,7 @@ Task<bool> LinuxFingerprint::recognise(std::stop_token stop) {
     auto bus = QDBusConnection::systemBus();
     auto device = co_await reader(bus);
     if (!device) co_return false;
-    // Fails while somebody else waits for a finger.
+    // Fails while another program waits for a finger.
     auto claimed = co_await Bus::call(bus, *device, "Claim", thisAccount);
     if (!claimed) co_return false;
 

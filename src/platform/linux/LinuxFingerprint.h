@@ -1,4 +1,4 @@
-// The fingerprint reader by fprintd, which knows the fingers that the person has shown to their desktop.
+// The fingerprint reader through fprintd, which knows the fingers that the person has registered with the desktop.
 #pragma once
 
 #include "platform/Fingerprint.h"
@@ -21,7 +21,6 @@ private Q_SLOTS:
     void verified(const QString& result, bool isOver);
 
 private:
-    // Of the finger that is waited for.
     Completion<QString> m_result;
 };
 

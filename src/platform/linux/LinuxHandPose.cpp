@@ -27,13 +27,13 @@ void LinuxHandPose::forget() {
 
 std::optional<HandJoints> LinuxHandPose::detect(const CameraPicture& picture) {
     if (!m_models) m_models = std::make_unique<Models>();
-    // Palms take eight times as long to find as joints: with no hand in view they are sought five times a second.
+    // Finding palms takes eight times as long as finding joints: with no hand in view, we search five times a second.
     constexpr int restAfterSearch = 5;
     if (!m_region && m_rest > 0) {
         --m_rest;
         return {};
     }
-    // A hand at rest is where it was, and before an empty chair none appears.
+    // In an unchanged picture, the last result still holds.
     if (m_view.isSame(picture)) return m_joints;
     if (!m_region) {
         m_region = findPalm(picture);
@@ -46,7 +46,7 @@ std::optional<HandJoints> LinuxHandPose::detect(const CameraPicture& picture) {
     }
     auto lookedAt = *m_region;
     m_joints = findJoints(picture, lookedAt);
-    // Where it is seen from elsewhere the next time, it is seen better.
+    // If the region has moved, a second look at the same view finds the joints better.
     if (m_region && m_region->isNear(lookedAt)) {
         m_view.remember(picture, m_region->bounds());
     } else {
@@ -67,7 +67,7 @@ struct Palm {
 
 } // namespace
 
-// How much of two boxes is the same.
+// The shared part of two boxes, from 0 to 1.
 static double overlap(const QRectF& one, const QRectF& other) {
     auto area = [](const QRectF& box) { return box.width() * box.height(); };
     double shared = area(one & other);
@@ -81,7 +81,7 @@ std::optional<HandRegion> LinuxHandPose::findPalm(const CameraPicture& picture) 
     whole.draw(picture, size, network.input());
     network.run();
 
-    // The network looks from the middle of each cell of two grids, several times from each.
+    // The network's answers are relative to the middle of each cell of two grids, several for each cell.
     std::vector<Palm> palms;
     size_t index = 0;
     for (auto [cells, looks] : {std::pair(24, 2), std::pair(12, 6)}) {
@@ -100,7 +100,7 @@ std::optional<HandRegion> LinuxHandPose::findPalm(const CameraPicture& picture) 
     }
     if (palms.empty()) return {};
 
-    // A hand is often lost for one blurred picture alone: the pointer does not go over to another one in view for that.
+    // One blurred picture often loses a hand: that must not give the pointer to another hand in view.
     auto rank = [&](const Palm& palm) {
         auto way = m_lostAt ? whole.inPicture(palm.box.center()) - m_lostAt->center : QPointF();
         bool isWhereItWas = m_lostAt && std::hypot(way.x(), way.y()) < m_lostAt->side / 2;
@@ -108,7 +108,7 @@ std::optional<HandRegion> LinuxHandPose::findPalm(const CameraPicture& picture) 
     };
     auto best = *std::ranges::max_element(palms, {}, rank);
 
-    // One palm is found from many places: what they see together counts.
+    // Several cells find the same palm: their weighted average counts.
     double weight = 0;
     QPointF center, corner, wrist, knuckle;
     for (const auto& palm : palms) {

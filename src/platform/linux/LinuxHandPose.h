@@ -27,12 +27,11 @@ private:
     std::unique_ptr<Models> m_models;
     // Where the hand is in the next picture, if it was in the last.
     std::optional<HandRegion> m_region;
-    // Where the last one was lost.
     std::optional<HandRegion> m_lostAt;
-    // What was found in the last picture that was looked at, and what there is to see if nothing has moved since.
+    // The result of the last picture that was analysed, and the view for which it still holds.
     std::optional<HandJoints> m_joints;
     StillView m_view;
-    // Pictures to let pass before a palm is sought again.
+    // Pictures to skip before the next search for a palm.
     int m_rest = 0;
 };
 

@@ -4,7 +4,7 @@
 
 namespace orvane {
 
-// With Caps Lock or Num Lock on, a key is another one to the server.
+// To the server, a key with Caps Lock or Num Lock on is a different key.
 static constexpr uint16_t locks[] = {0, XCB_MOD_MASK_LOCK, XCB_MOD_MASK_2,
                                      XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2};
 static constexpr uint16_t modifierMask =
@@ -20,7 +20,7 @@ LinuxHotKeys::LinuxHotKeys(XEvents& events) : m_events(events) {
     m_watching = events.arrived.connect([this, grabs = m_grabs](const xcb_generic_event_t& event) {
         const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
         int kind = event.response_type & 0x7F;
-        // A key that is held is let go and pressed again and again, both at the same moment.
+        // The server repeats a held key as a release and a press with the same time.
         if (kind == XCB_KEY_RELEASE) {
             m_released = key.time;
             if (!isDown(m_events.server, key.detail)) release(*grabs, key.detail);
@@ -39,7 +39,7 @@ void LinuxHotKeys::press(Grabs& grabs, const xcb_key_press_event_t& event) {
     pressed();
 }
 
-// The modifiers may have gone first.
+// Ignores the modifiers: the person may have released them first.
 void LinuxHotKeys::release(Grabs& grabs, xcb_keycode_t code) {
     for (auto& [grab, owner] : grabs) {
         if (grab.first != code || !std::exchange(owner.isDown, false)) continue;
@@ -75,7 +75,7 @@ Subscription LinuxHotKeys::grab(QKeyCombination key, const QString&, std::functi
     }
     m_grabs->emplace(Grab(code, mask), Owner{std::move(pressed), std::move(released)});
     return Subscription([&server, code, mask, grabs = std::weak_ptr(m_grabs)] {
-        // The server itself lets go of a program that has ended.
+        // When Orvane ends, the server itself releases the keys.
         auto alive = grabs.lock();
         if (!alive) return;
         alive->erase({code, mask});

@@ -16,7 +16,7 @@ public:
                       std::function<void()> released) override;
 
 private:
-    // The server's number of the key and its modifiers.
+    // The key's code and its modifiers.
     using Grab = std::pair<xcb_keycode_t, uint16_t>;
     struct Owner {
         std::function<void()> pressed, released;
@@ -29,7 +29,6 @@ private:
 
     XEvents& m_events;
     std::shared_ptr<Grabs> m_grabs = std::make_shared<Grabs>();
-    // When a key was last let go.
     xcb_timestamp_t m_released = 0;
     Subscription m_watching;
 };

@@ -17,7 +17,7 @@ static Bus::Object player(const QString& service) {
     return {service, "/org/mpris/MediaPlayer2", "org.mpris.MediaPlayer2.Player"};
 }
 
-// The one that plays, else one that was paused, else any that answers.
+// The player that plays, else a paused one, else any that answers.
 static Task<QString> currentPlayer(QDBusConnection bus) {
     Bus::Object names{"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"};
     auto answer = co_await Bus::call(bus, names, "ListNames", {});
@@ -25,7 +25,7 @@ static Task<QString> currentPlayer(QDBusConnection bus) {
                        .value(0)
                        .toStringList()
                        .filter(QRegularExpression("^org\\.mpris\\.MediaPlayer2\\."));
-    // All at once: several that hang take no longer than one.
+    // Asks all players at once: several that hang take no longer than one.
     std::vector<Task<QVariant>> asked;
     for (const auto& name : players) asked.push_back(Bus::property(bus, player(name), "PlaybackStatus"));
     QString current;
@@ -59,7 +59,7 @@ Duration LinuxInput::sinceLastInput() const {
     return wasOurs ? now - m_personsInput : idle;
 }
 
-// Every menu is one.
+// Every menu is a popup.
 static bool showsPopup(const XServer& server, int process) {
     auto popups = server.popups();
     return std::ranges::count(popups, process, &XWindow::pid) > 0;
@@ -68,7 +68,7 @@ static bool showsPopup(const XServer& server, int process) {
 bool LinuxInput::menuHasKeyboard(std::optional<int> process) const {
     if (!m_server.isConnected() || !canFake() || (process && !showsPopup(m_server, *process))) return false;
     auto* connection = m_server.connection();
-    // Who goes to another window with Alt+Tab holds Alt down, and the window manager has the keyboard meanwhile.
+    // During Alt+Tab the window manager has the keyboard, and the person holds Alt down.
     constexpr uint16_t held = XCB_MOD_MASK_1 | XCB_MOD_MASK_4 | XCB_MOD_MASK_CONTROL;
     XReply<xcb_query_pointer_reply_t> state(
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, m_server.root()), nullptr));
@@ -76,8 +76,7 @@ bool LinuxInput::menuHasKeyboard(std::optional<int> process) const {
     return m_server.isKeyboardTaken();
 }
 
-// The key would go to the person's window if the menu closed by itself after the look: until the server is free again, nobody can
-// let go of the keyboard.
+// Grabs the server for the check and the key: if the menu closed in between, the key would go to the person's window.
 bool LinuxInput::closeMenu(int process) {
     if (!m_server.isConnected() || !canFake() || !showsPopup(m_server, process)) return false;
     xcb_grab_server(m_server.connection());
@@ -88,7 +87,7 @@ bool LinuxInput::closeMenu(int process) {
     return isOpen;
 }
 
-// Whoever looks at a press first holds the pointer meanwhile, and the next ones wait in the server.
+// A program that inspects a click first holds the pointer, and further clicks wait in the server.
 bool LinuxInput::isPointerBusy() const {
     if (!m_server.isConnected() || !canFake()) return false;
     auto* connection = m_server.connection();
@@ -114,7 +113,7 @@ Subscription LinuxInput::keep(std::shared_ptr<HeldKeys> keys) {
         held.reset();
         std::lock_guard lock(m_holding);
         if (--m_holds > 0) return;
-        // Right after a click Firefox takes that for a text that is being dragged over, and scrolls.
+        // The pointer returns only now: right after a click, Firefox would take the move for dragging over text, and scroll.
         if (m_personsPlace && m_ourPlace != m_personsPlace && personsPointer() == m_ourPlace)
             point(*m_personsPlace);
         m_personsPlace.reset();
@@ -138,7 +137,7 @@ Subscription LinuxInput::spare(std::vector<quint64> windows) {
     });
 }
 
-// Or lies within one that is.
+// Also true for a window inside a spared one.
 bool LinuxInput::isSpared(xcb_window_t window) const {
     std::lock_guard lock(m_mutex);
     auto isIt = [&](const auto& windows) { return std::ranges::count(*windows, window) > 0; };
@@ -152,7 +151,7 @@ bool LinuxInput::isSpared(xcb_window_t window) const {
     return false;
 }
 
-// The innermost one there.
+// The innermost window there.
 static xcb_window_t windowAt(const XServer& server, QPoint at) {
     auto* connection = server.connection();
     auto window = server.root();
@@ -214,8 +213,8 @@ bool LinuxInput::hears(quint64 window, uint32_t events) const {
     XReply<xcb_get_window_attributes_reply_t> found(xcb_get_window_attributes_reply(
         connection, xcb_get_window_attributes(connection, xcb_window_t(window)), nullptr));
     if (!found || !(found->all_event_masks & events)) return false;
-    // Chromium, and what is built with it, drops keys while another app has the keyboard, and Firefox buttons that no
-    // pointer pressed. Only the first names no leader of its windows, and only GTK has two numbers in the other.
+    // Apps built on Chromium drop sent keys while another app has the keyboard: only their windows name no leader. Firefox drops
+    // buttons that no pointer pressed: only windows of GTK, which it uses, have two counters.
     auto id = xcb_window_t(window);
     return events & XCB_EVENT_MASK_KEY_PRESS
                ? !m_server.numbers(id, "WM_CLIENT_LEADER").empty()
@@ -229,7 +228,7 @@ void LinuxInput::send(uint8_t event, uint8_t detail, uint16_t state, quint64 win
         connection,
         xcb_translate_coordinates(connection, m_server.root(), id, int16_t(at.x()), int16_t(at.y())),
         nullptr));
-    // Keys and buttons are told in the same form.
+    // Key and button events have the same layout.
     xcb_key_press_event_t told{.response_type = event,
                                .detail = detail,
                                .time = XCB_CURRENT_TIME,
@@ -272,8 +271,7 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
     return onlyWhereItMay({}, [&] { strike(code, held); });
 }
 
-// While an app is in front only for Orvane, the person may reach for something: a click of theirs must land there, and ours may
-// land anywhere then.
+// The person may move the pointer while Orvane works. Their click must land where they aim, and ours could land anywhere.
 bool LinuxInput::isPersonPointing() const {
     auto now = m_personsPlace ? personsPointer() : std::nullopt;
     return now && now != m_personsPlace && now != m_ourPlace;
@@ -287,7 +285,7 @@ void LinuxInput::point(QPoint at) {
 bool LinuxInput::button(bool down, QPointF at, Target window) {
     auto pixel = m_displays.toPixels(at);
     constexpr uint8_t first = 1;
-    // A window that hears of a click comes to the front for it, and takes the keyboard from the person.
+    // A click sent to a window would bring it to the front, and take the keyboard from the person.
     if (window || !canFake()) return false;
     std::lock_guard lock(m_holding);
     if (down && !m_heldButton && isPersonPointing()) return false;
@@ -319,7 +317,7 @@ bool LinuxInput::movePointer(QPointF to) {
 }
 
 bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
-    // The wheel's notches are buttons of their own, and move about three lines each.
+    // Each notch of the wheel is a button press, and moves about three lines.
     constexpr uint8_t up = 4, down = 5;
     auto notch = lines > 0 ? up : down;
     int count = (std::abs(lines) + 2) / 3;
@@ -358,7 +356,7 @@ bool LinuxInput::stroke(xcb_keycode_t key, Target window) {
     return true;
 }
 
-// Keys that stand on no keyboard and mean nothing yet.
+// Keys that exist on no keyboard and have no meaning yet.
 std::vector<xcb_keycode_t> LinuxInput::spareKeys() const {
     auto* connection = m_server.connection();
     const auto* setup = xcb_get_setup(connection);
@@ -377,16 +375,15 @@ std::vector<xcb_keycode_t> LinuxInput::spareKeys() const {
 }
 
 static void map(const XServer& server, xcb_keycode_t key, xcb_keysym_t symbol) {
-    // The same with Shift, which the person may be holding.
+    // The same symbol with Shift, which the person may be holding.
     xcb_keysym_t both[] = {symbol, symbol};
     xcb_change_keyboard_mapping(server.connection(), 1, key, 2, both);
 }
 
-// Every letter gets a key of its own first: apps learn a new key too slowly for one at a time, and letters would be
-// lost.
+// Gives every letter its own key before typing: apps learn new keys slowly, and letters would be lost.
 Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
     if (!(window ? hears(*window, XCB_EVENT_MASK_KEY_PRESS) : canFake())) co_return false;
-    // Where the person goes elsewhere, the rest would follow them.
+    // If the person switches windows, the rest of the text would follow them.
     auto inFront = m_server.activeWindow();
     auto mayGoOn = [=, this] { return window || m_server.activeWindow() == inFront; };
     auto spare = spareKeys();

@@ -35,17 +35,16 @@ public:
     bool scroll(int lines, std::optional<QPointF> at, Target window) override;
 
 protected:
-    // Whether keys and buttons can go out as the person's own.
+    // Whether Orvane can make keys and clicks that look like the person's.
     virtual bool canFake() const;
-    // As if a device had made it: XCB_KEY_PRESS and its siblings.
+    // Makes an event as a device would: XCB_KEY_PRESS and its siblings.
     virtual void makeEvent(uint8_t event, uint8_t detail, QPoint at);
-    // Since anybody pressed anything.
+    // The time since the last input, by the person or by Orvane.
     virtual Duration idle() const;
-    // Long enough for an event of ours to count as one.
+    // How much later than Orvane the server may record an event.
     virtual Duration lateness() const { return 50ms; }
-    // Where the person has the pointer, where that can be told.
     virtual std::optional<QPoint> personsPointer() const { return m_server.pointer(); }
-    // Makes it, and knows it for our own.
+    // Makes the event and records it as Orvane's own.
     void fake(uint8_t event, uint8_t detail, QPoint at = {});
     void asOurs(const std::function<void()>& make);
 
@@ -54,28 +53,28 @@ protected:
     const LinuxDisplays& m_displays;
 
 private:
-    // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
+    // False for GTK and others, which read the devices directly and ignore events sent to their windows.
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
-    // Acts, unless that would reach a window that is spared: nobody can change that meanwhile.
+    // Acts unless that would reach a spared window. The server is grabbed meanwhile, so that nothing can change.
     bool onlyWhereItMay(std::optional<QPoint> at, const std::function<void()>& act);
     bool isSpared(xcb_window_t window) const;
     void strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held);
     bool stroke(xcb_keycode_t key, Target window);
-    // For as long as this lives. The person's pointer goes back to its place then.
+    // Holds the keys while the subscription lives, then puts the person's pointer back.
     Subscription keep(std::shared_ptr<HeldKeys> keys);
     bool isPersonPointing() const;
     void point(QPoint at);
     std::vector<xcb_keycode_t> spareKeys() const;
 
-    // The server counts our events as the person's. So we know when ours was, and when theirs was before that.
+    // The server counts our events as the person's, so we remember when ours was, and the person's before it.
     mutable std::mutex m_mutex;
     std::optional<Duration> m_ownInput;
     Duration m_personsInput{0};
     // While our button is down.
     std::mutex m_holding;
     std::optional<ButtonGuard> m_heldButton;
-    // The person's windows, for each who spares some.
+    // The spared windows of each subscription.
     std::vector<std::shared_ptr<const std::vector<quint64>>> m_spared;
     // While the person's keys are held: where they left the pointer, and where we did.
     int m_holds = 0;

@@ -13,7 +13,7 @@ LinuxLoginItem::LinuxLoginItem(QString program, QString folder)
 LoginItem::Status LinuxLoginItem::status() const {
     if (!QFileInfo(m_program).isExecutable()) return Status::notFound;
     auto entry = Files::read(m_file);
-    // Desktops switch it off in their own settings by this line.
+    // Desktops write one of these lines when the person switches the entry off in their settings.
     if (!entry || entry->contains("Hidden=true") || entry->contains("X-GNOME-Autostart-enabled=false"))
         return Status::off;
     return Status::on;
@@ -30,7 +30,7 @@ void LinuxLoginItem::set(bool on) {
 QByteArray LinuxLoginItem::entry(const QString& program) {
     auto path = QString(program).replace('\\', "\\\\");
     auto word = QString(path).replace('"', "\\\"").replace('%', "%%");
-    // Once Orvane is removed, desktops pass over the entry. By the last line they know its windows.
+    // TryExec makes desktops skip the entry once Orvane is removed. StartupWMClass ties its windows to it.
     return ("[Desktop Entry]\nType=Application\nName=Orvane\nTryExec=" + path + "\nExec=\"" + word
             + "\"\nStartupWMClass=Orvane\n")
         .toUtf8();

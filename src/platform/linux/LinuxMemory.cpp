@@ -14,10 +14,10 @@ namespace orvane {
 
 namespace {
 
-// In percent of the time: some program waited for memory, or all did.
+// Percent of the time in which some program waited for memory, or all did.
 constexpr double warningShare = 10;
 constexpr double criticalShare = 30;
-// Of all memory: less than that is left.
+// Memory is short when less than this share of it is left.
 constexpr double warningLeft = 0.2;
 constexpr double criticalLeft = 0.1;
 
@@ -44,8 +44,8 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
     if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return false;
     watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
     QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(), [this, pressure] {
-        // Kernels also wake for what was long ago, once, when somebody begins to watch. What lasts wakes
-        // us again two seconds later, and has left its trace by then.
+        // At the start of a watch, kernels also report old pressure once. Lasting pressure wakes us again two seconds later, and
+        // shows in the averages by then.
         auto now = shares();
         if (now && (pressure == Pressure::critical ? now->all : now->some) >= 1 && isShort(pressure))
             pressed.send(pressure);
@@ -69,13 +69,13 @@ std::optional<qint64> LinuxMemory::memoryInfo(const char* name) const {
 bool LinuxMemory::isShort(Pressure pressure) const {
     auto available = memoryInfo("MemAvailable:"), total = memoryInfo("MemTotal:");
     if (!available || !total) return true;
-    // The kernel would give up the model that we read from the disk, and that is what we work with.
+    // The kernel counts the model that we read from the disk as available, but we need it in memory.
     auto ours = kilobytes(Files::read("/proc/self/status").value_or(""), "RssFile:").value_or(0);
     double least = pressure == Pressure::critical ? criticalLeft : warningLeft;
     return double(*available - ours) < least * double(*total);
 }
 
-// What is installed, in blocks. "MemTotal" lacks what the kernel and the graphics processor keep for themselves.
+// Counts the installed blocks: "MemTotal" lacks what the kernel and the graphics processor keep for themselves.
 qint64 LinuxMemory::physicalBytes() const {
     const QString folder = "/sys/devices/system/memory";
     auto blockSize = Files::read(folder + "/block_size_bytes").value_or("").trimmed().toLongLong(nullptr, 16);

@@ -23,22 +23,22 @@ public:
     std::optional<Pressure> pressure() const override;
 
 private:
-    // Of the last ten seconds, in percent: how long some program waited for memory, and how long all did.
+    // Percent of the last ten seconds in which some program waited for memory, and in which all did.
     struct Shares {
         double some = 0, all = 0;
     };
     std::optional<Shares> shares() const;
-    // Programs also wait where there is plenty, say for a file that was just opened.
+    // Programs also wait while there is plenty of memory, say for a file that was just opened.
     bool isShort(Pressure pressure) const;
     std::optional<qint64> memoryInfo(const char* name) const;
-    // The kernel wakes us when programs waited longer than this share of the last two seconds.
+    // The kernel wakes us when programs waited too long within the last two seconds.
     struct Watch {
         Descriptor file;
         std::unique_ptr<QSocketNotifier> ready;
     };
-    // False when the kernel wakes only programs of the system, as it did up to Linux 6.4.
+    // False if the kernel wakes only privileged programs, as it did up to Linux 6.4.
     bool watch(Watch& watch, const char* trigger, Pressure pressure);
-    // In place of that.
+    // Polls where the kernel does not wake us.
     void lookAgain(Duration later);
 
     Clock& m_clock;

@@ -8,7 +8,7 @@ namespace {
 
 class Recording {
 public:
-    // The default input follows the person's choice by itself.
+    // Without a `source`, the default input follows the person's choice.
     Recording(SoundServer& server, const char* source, const Microphone::Listener& listener)
         : m_listener(listener) {
         constexpr pa_sample_spec format{
@@ -40,13 +40,13 @@ public:
 
     bool isRunning() const { return pa_stream_get_state(m_stream) == PA_STREAM_READY; }
 
-    // Hands on what has come. Some servers bring it in splinters, which tell nothing of a voice.
+    // Passes the sound on in longer pieces: some servers deliver tiny ones, which tell nothing of a voice.
     void read() {
         const void* data = nullptr;
         size_t size = 0;
         while (isRunning() && pa_stream_readable_size(m_stream) > 0
                && pa_stream_peek(m_stream, &data, &size) == 0 && size > 0) {
-            // Without data it is a gap.
+            // No data means a gap.
             auto* samples = static_cast<const float*>(data);
             if (samples) m_piece.insert(m_piece.end(), samples, samples + size / sizeof(float));
             pa_stream_drop(m_stream);
@@ -76,14 +76,14 @@ bool hasMicrophone(SoundServer& server) {
     server.finish(pa_context_get_source_info_by_name(
         server.context(), input,
         [](pa_context*, const pa_source_info* info, int, void* is) {
-            // Others only repeat what an output plays.
+            // Other sources only repeat what an output plays.
             if (info) *static_cast<bool*>(is) = info->monitor_of_sink == PA_INVALID_INDEX;
         },
         &is));
     return is;
 }
 
-// It begins a moment after log-in, and anew after an update.
+// The sound server starts a moment after login, and restarts after an update.
 void waitForServer(const std::stop_token& stop) {
     std::mutex mutex;
     std::condition_variable_any never;
@@ -112,7 +112,7 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
     auto end = qScopeGuard([this] { m_canceller.end(); });
     try {
         if (!hasMicrophone(server)) throw Error("sound", 0, "There is no microphone.");
-        // Without an output there is no echo yet. One that comes is a change.
+        // Without an output there is no echo. A new output counts as a change.
         m_canceller.begin(server, options.voiceProcessing && !server.defaults().output.isEmpty());
         recording.emplace(server, nullptr, listener);
         started.finish();
@@ -139,7 +139,7 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
     bool isCancelling = false;
     m_canceller.rest(server);
     while (true) {
-        // Orvane pauses between its sentences.
+        // The canceller waits two seconds before it stops, because Orvane pauses between sentences.
         bool isCalm = !server.waitUntil(somethingHappens, isCancelling ? Duration(2s) : Duration(1h));
         if (!server.isConnected() || (recording && !recording->isRunning())) return tellOfChange();
         mayHaveChanged = false;
@@ -155,7 +155,7 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
             if (!speaks) m_canceller.rest(server);
         }
         auto now = server.defaults();
-        // Some servers take the newest microphone for the default one.
+        // Some servers make the newest microphone the default one, even the canceller's.
         bool isCanceller = now.input == EchoCanceller::input || now.output == EchoCanceller::output;
         if (!isCanceller && now != std::exchange(defaults, now)) tellOfChange();
     }

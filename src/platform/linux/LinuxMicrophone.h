@@ -21,21 +21,21 @@ public:
     void stop() override;
 
 private:
-    // Lets sound through until it is closed; then nobody is being told any more.
+    // Lets sound through until it is closed. After that, the listener is not called any more.
     struct Door {
         std::mutex mutex;
         bool isOpen = true;
     };
 
-    // The thread's work.
+    // Runs on m_thread.
     void listen(const Options& options, const Listener& listener, const Completion<>& started,
                 std::stop_token stop);
 
     EchoCanceller& m_canceller;
     std::shared_ptr<Door> m_door;
-    // After a stop it still tidies up, which the main thread does not wait for: the next one does.
+    // After a stop the thread still tidies up. The next thread waits for that, not the main thread.
     std::jthread m_thread;
-    // What the thread has queued on it goes with it.
+    // Its end drops what the thread has queued for the main thread.
     QObject m_mainThread;
     Worker m_looking{"microphones"};
 };

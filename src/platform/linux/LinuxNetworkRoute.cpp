@@ -23,7 +23,7 @@ static int listenToRoutes() {
 LinuxNetworkRoute::LinuxNetworkRoute()
     : m_kernel(listenToRoutes()), m_routes(m_kernel.fd, QSocketNotifier::Read) {
     QObject::connect(&m_routes, &QSocketNotifier::activated, &m_routes, [this] {
-        // What exactly changed is read from the tables.
+        // The messages are dropped: the tables tell what changed.
         char message[8192];
         while (::recv(m_kernel.fd, message, sizeof message, 0) > 0) {
         }
@@ -40,8 +40,7 @@ void LinuxNetworkRoute::look() {
     if (std::exchange(m_last, isAvailable()) != m_last) changed.send(m_last);
 }
 
-// The desktop's network service knows only the connections that it made itself, and says "disconnected" on computers
-// whose network somebody else looks after.
+// The desktop's network service knows only its own connections, and says "disconnected" if another program manages the network.
 bool LinuxNetworkRoute::isAvailable() const {
     auto* network = QNetworkInformation::instance();
     return !network || network->reachability() != QNetworkInformation::Reachability::Disconnected
@@ -58,7 +57,7 @@ bool LinuxNetworkRoute::hasDefaultRoute(const QString& tables) {
         if (fields.size() > 7 && fields[1] == "00000000" && fields[7] == "00000000" && isUsed(fields[3]))
             return true;
     }
-    // Destination and the length of its prefix, source and its, next hop, three numbers, flags, interface.
+    // Destination, length of its prefix, source, length of its prefix, next hop, three numbers, flags, interface.
     for (const auto& line : Files::read(tables + "/ipv6_route").value_or("").split('\n')) {
         auto fields = line.simplified().split(' ');
         if (fields.size() > 9 && fields[1] == "00" && fields[0] == QByteArray(32, '0') && isUsed(fields[8])

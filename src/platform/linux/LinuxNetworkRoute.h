@@ -1,4 +1,4 @@
-// Whether there is a way to the internet: by whatever Qt finds on this desktop, and by the kernel's routes.
+// Whether there is a way to the internet, according to Qt and to the kernel's routes.
 #pragma once
 
 #include "base/Descriptor.h"
@@ -14,7 +14,7 @@ public:
 
     bool isAvailable() const override;
 
-    // Whether the kernel has a way to everywhere, by the tables in this folder.
+    // Reads the kernel's routes from the files in `tables`.
     static bool hasDefaultRoute(const QString& tables = "/proc/net");
 
 private:

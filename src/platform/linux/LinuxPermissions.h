@@ -1,4 +1,4 @@
-// This desktop asks nobody for leave: what counts is whether the service behind a permission runs.
+// This desktop has no permission prompts: a permission is granted if the service behind it runs.
 #pragma once
 
 #include "platform/Permissions.h"

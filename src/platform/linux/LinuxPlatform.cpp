@@ -49,7 +49,7 @@ static QString configFolder() {
 
 namespace {
 
-// What each kind of session has in its own way.
+// The ports that differ between X11 and Wayland.
 struct SessionPorts {
     Clipboard& clipboard;
     HotKeys& hotKeys;
@@ -76,7 +76,7 @@ std::unique_ptr<HotKeys> hotKeysOfThisDesktop(Portal& portal) {
     return std::make_unique<PortalHotKeys>(portal);
 }
 
-// The desktop itself brings it, once the person agrees.
+// The desktop itself provides these ports, once the person agrees.
 struct WaylandSession {
     Clock& clock;
     const XServer& server;

@@ -11,10 +11,10 @@ namespace orvane {
 
 class LinuxPlatform {
 public:
-    // Before the QGuiApplication: where no display answers, Qt would end the program.
+    // Must run before the QGuiApplication exists: without a display, Qt would end the program.
     static void doWithoutDisplay();
 
-    // The secrets are kept where the caller says: a keychain is not for every program.
+    // The caller chooses where secrets are kept, because not every program should use the keychain.
     LinuxPlatform(Clock& clock, Secrets& secrets);
     ~LinuxPlatform();
 

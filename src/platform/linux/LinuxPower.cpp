@@ -16,16 +16,16 @@ LinuxPower::LinuxPower(QString supplies) : m_supplies(std::move(supplies)) {
                 "PrepareForSleep", this, SLOT(sleeps(bool)));
 }
 
-// Some laptops have two, which are one to the person.
+// Some laptops have two batteries, which are reported as one.
 std::optional<Battery> LinuxPower::battery() const {
     std::optional<Battery> all;
     for (const auto& name : QDir(m_supplies).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         auto value = [&](const QString& key) {
             return QString::fromUtf8(Files::read(m_supplies + "/" + name + "/" + key).value_or("")).trimmed();
         };
-        // A mouse has one too.
+        // A mouse has a battery too.
         if (value("type") != "Battery" || value("scope") == "Device") continue;
-        // "Full" and "Not charging" are said of one that is plugged in: nobody should look for a charger.
+        // "Full" and "Not charging" mean that the charger is plugged in.
         auto status = value("status");
         Battery battery{.charge = value("capacity").toDouble(),
                         .charging = status == "Charging" || status == "Full" || status == "Not charging"};
@@ -38,7 +38,7 @@ std::optional<Battery> LinuxPower::battery() const {
         if (all) {
             battery.charge += all->charge;
             battery.full += all->full;
-            // While one drains, the other rests.
+            // While one battery drains, the other rests.
             battery.charging &= all->charging;
         }
         all = battery;
@@ -48,7 +48,7 @@ std::optional<Battery> LinuxPower::battery() const {
 
 namespace {
 
-// Held until the subscription ends. The desktops differ in whom they listen to, so both are asked.
+// Held until the subscription ends. Some desktops listen to one and some to the other.
 struct Inhibitors {
     bool ended = false;
     QDBusUnixFileDescriptor login;
@@ -76,7 +76,7 @@ Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
     QVariantList suspending{"", suspend, QVariantMap{{"reason", reason}, {"handle_token", token}}};
     auto bus = QDBusConnection::sessionBus();
     co_await Bus::call(bus, portal, "Inhibit", suspending);
-    // Known without the answer: a portal that is still being started inhibits long after we gave it up.
+    // Built here instead of read from the answer: a portal that is still starting may inhibit long after we gave up.
     held->portal =
         "/org/freedesktop/portal/desktop/request/" + bus.baseService().mid(1).replace('.', '_') + "/" + token;
     if (held->ended) co_await closePortal(held->portal);

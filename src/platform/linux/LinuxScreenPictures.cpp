@@ -41,7 +41,7 @@ static QImage picture(const XServer& server, xcb_drawable_t drawable) {
         .copy();
 }
 
-// One of its own for each picture: whoever asks on a shared connection waits until all of it has come through.
+// Each picture has its own connection: on a shared one, other requests would wait until the whole picture has come.
 static void requireScreen(const XServer& server) {
     if (!server.isConnected()) throw Error("There is no screen to take a picture of.");
 }
@@ -65,14 +65,14 @@ static xcb_window_t frameOf(const XServer& server, xcb_window_t window) {
     }
 }
 
-// What windows draw into while the server keeps them apart from one another. Where no compositor asks for that, we do, for
-// a moment, in which the apps draw what was covered. One that is not on the screen has no picture.
+// The whole pictures of windows, covered parts included. Without a compositor, we redirect the windows for a moment, in which the
+// apps draw what was covered. A window that is not on the screen has no picture.
 static std::vector<QImage> uncovered(const XServer& server, const std::vector<xcb_window_t>& frames) {
     auto* connection = server.connection();
     if (!server.has(xcb_composite_id)) throw Error("This screen gives no pictures of single windows.");
     XReply<xcb_composite_query_version_reply_t> version(xcb_composite_query_version_reply(
         connection, xcb_composite_query_version(connection, 0, 4), nullptr));
-    // Both the names and what we asked for end with this connection.
+    // The pixmaps and the redirection end with this connection.
     std::vector<xcb_pixmap_t> pixmaps(frames.size(), XCB_NONE);
     auto name = [&] {
         for (size_t i = 0; i < frames.size(); ++i) {
@@ -121,7 +121,7 @@ static QRect place(const XServer& server, xcb_window_t frame) {
     return found ? QRect(found->x, found->y, found->width, found->height) : QRect();
 }
 
-// Bottom first, with what lies on the desktop itself.
+// Bottom first, including the desktop's own windows.
 static std::vector<xcb_window_t> framesOnScreen(const XServer& server) {
     auto* connection = server.connection();
     XReply<xcb_query_tree_reply_t> tree(
@@ -147,7 +147,7 @@ static std::set<xcb_window_t> ownFrames(const XServer& server) {
     return frames;
 }
 
-// The screen as it would be without our windows: where one lies, all others are laid over one another again.
+// The screen without Orvane's windows: the area that they cover is drawn again from all other windows.
 static QImage withoutOwnWindows(const XServer& server, QRect wanted) {
     auto image = picture(server, server.root()).copy(wanted);
     auto own = ownFrames(server);

@@ -20,14 +20,14 @@ namespace {
 
 constexpr auto synthesizer = "/usr/bin/espeak-ng";
 
-// A file in memory: what is said is nobody else's affair, and arguments can be read by all.
+// A file in memory keeps the text private: every account can read a program's arguments.
 Descriptor memoryFile() {
     Descriptor file(::memfd_create("speech", MFD_CLOEXEC));
     if (file.fd < 0) throw Error::fromErrno("Could not make room for speech");
     return file;
 }
 
-// Runs the synthesizer to its end, which takes some milliseconds, and gives all that it wrote.
+// Runs the synthesizer, which takes some milliseconds, and returns all that it wrote.
 QByteArray synthesize(std::vector<QString> arguments, const QString& text = {}) {
     if (!QFileInfo(synthesizer).isExecutable())
         throw Error("speech", 0, "Nothing can speak here: espeak-ng is not installed.");
@@ -56,7 +56,7 @@ QString languageTag(const QString& code) {
     return parts.join('-');
 }
 
-// As those who speak the language call it. The synthesizer has English names alone.
+// The voice's name in its own language. The synthesizer has only English names.
 QString nameOf(const QString& given, const QString& file) {
     static const std::map<QString, QString> vietnamese{
         {"aav/vi", "Miền Bắc"}, {"aav/vi-VN-x-central", "Miền Trung"}, {"aav/vi-VN-x-south", "Miền Nam"}};
@@ -71,7 +71,7 @@ std::vector<SpeechOutput::Voice> installedVoices() {
         auto fields = line.simplified().split(' ');
         if (fields.size() < 5) continue;
         const auto& file = fields[4];
-        // These sound better, and are listed whether or not their sounds are there.
+        // These voices sound better, but are listed even if their recordings are not installed.
         bool isRecorded = file.startsWith("mb/mb-");
         auto sounds = file.mid(6);
         if (isRecorded && !QFileInfo::exists("/usr/share/mbrola/" + sounds + "/" + sounds)) continue;
@@ -126,7 +126,7 @@ public:
 private:
     bool isRunning() const { return pa_stream_get_state(m_stream) == PA_STREAM_READY; }
     bool connect(const char* output) {
-        // So much is on its way at a time: more would delay the end, and less could break off while others work.
+        // Buffers 0.4 seconds: more would delay a stop, and less could break off while other programs work.
         constexpr uint32_t anySize = uint32_t(-1);
         const pa_buffer_attr buffer{.maxlength = anySize,
                                     .tlength = m_sound.rate() * 2 * 2 / 5,
@@ -139,7 +139,7 @@ private:
                && m_server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
                && isRunning();
     }
-    // As much as there is room for; whether that was all.
+    // Writes as much as there is room for. True once everything is written.
     bool write() {
         auto room = pa_stream_writable_size(m_stream);
         auto count = std::min(qsizetype(room == size_t(-1) ? 0 : room), m_sound.bytes.size() - m_written);
@@ -181,7 +181,7 @@ Task<> LinuxSpeechOutput::say(Utterance utterance, std::stop_token stop) {
             Sound sound(utterance);
             SoundServer server(stop);
             if (!server.isConnected()) throw Error("sound", 0, "No sound service runs.");
-            // Where the echo canceller hears it too.
+            // The echo canceller must hear this output too.
             auto* output = m_canceller.beginSpeech(server);
             auto end = qScopeGuard([this] { m_canceller.endSpeech(); });
             Playing(server, sound, output).finish();

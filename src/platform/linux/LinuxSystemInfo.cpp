@@ -10,7 +10,7 @@
 
 namespace orvane {
 
-// Each sensor names the temperatures at which the kernel slows the computer down, and at which it gives up.
+// Each sensor names the temperatures at which the kernel slows the computer down, and at which it shuts it off.
 SystemInfo::ThermalState LinuxSystemInfo::thermalState() const {
     auto state = ThermalState::unknown;
     for (const auto& zone : QDir(m_sensors).entryList({"thermal_zone*"}, QDir::Dirs)) {

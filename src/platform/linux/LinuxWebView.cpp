@@ -53,7 +53,7 @@ Task<WebPage> LinuxWebView::read(QUrl url, Duration limit, Reach reach, std::sto
     auto socket = folder.filePath("proxy");
     PageProxy proxy(socket, std::move(reach));
     auto arguments = sandbox(m_program, socket);
-    // Some pages have a part that never comes. What is there by then needs a moment on its way to us.
+    // Some pages never finish loading. The program stops early enough to send what it has before the limit.
     using std::chrono::steady_clock, std::chrono::milliseconds;
     auto until = steady_clock::now() + limit - std::min(limit / 4, Duration(1s));
     auto moment = std::chrono::duration_cast<milliseconds>(until.time_since_epoch()).count();
@@ -68,7 +68,7 @@ Task<WebPage> LinuxWebView::read(QUrl url, Duration limit, Reach reach, std::sto
     auto read = JsonValue::parse(ended.output.trimmed());
     if (!read || !read->object()) throw Error("Could not extract rendered page content.");
     if (auto error = (*read)["error"].stringValue()) {
-        // "ERR_NAME_NOT_RESOLVED" is the web engine's own; a sentence may be a server's.
+        // The web engine's own errors look like "ERR_NAME_NOT_RESOLVED". A sentence may be a server's.
         static const QRegularExpression ownReason("^ERR(?:_[A-Z0-9]+){1,6}$");
         if (error->contains(ownReason)) throw Error(*error);
         throw Error(serversWords, 0, *error);

@@ -1,5 +1,4 @@
-// Shows pages in a program of their own, in a sandbox that holds nothing of the person's and has no network but our
-// proxy. The program ends with its page.
+// Shows each page in a program of its own, whose sandbox holds nothing of the person's and has no network but our proxy.
 #pragma once
 
 #include "platform/Processes.h"
@@ -9,7 +8,7 @@ namespace orvane {
 
 class LinuxWebView : public WebView {
 public:
-    // The program is orvane-page-reader.
+    // `program` is the path of orvane-page-reader.
     LinuxWebView(Processes& processes, QString program)
         : m_processes(processes), m_program(std::move(program)) {}
 

@@ -40,7 +40,7 @@ std::optional<QString> LinuxWindows::ownWithKeyboard() const {
     return window ? std::optional(window->title()) : std::nullopt;
 }
 
-// Screen lockers tell it on the session bus, under one of two names.
+// Screen lockers answer on the session bus, under one of two names.
 Task<bool> LinuxWindows::screenLocked() {
     static const QString names[] = {"org.freedesktop.ScreenSaver", "org.gnome.ScreenSaver"};
     auto bus = QDBusConnection::sessionBus();

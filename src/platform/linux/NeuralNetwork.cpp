@@ -25,7 +25,7 @@ void NeuralNetwork::Runtime::operator()(xnn_runtime* runtime) const { xnn_delete
 class NeuralNetwork::Builder {
 public:
     explicit Builder(const QByteArray& bytes) : m_file(bytes) {
-        // Weights are kept with half the digits, and expanded once.
+        // Weights are stored in half precision. TFLiteFile has expanded them already, so they are only moved.
         for (const auto& step : m_file.operators) {
             if (step.kind == Kind::dequantize)
                 tensor(step.outputs[0]).numbers = std::move(tensor(step.inputs[0]).numbers);
@@ -96,7 +96,7 @@ private:
                                     : declare(index, tensor(index).shape, XNN_INVALID_VALUE_ID, 0);
     }
 
-    // As one row: the library wants no sizes of one around it.
+    // The tensor as one row: the library accepts no extra dimensions of size one.
     uint32_t row(int index) {
         auto known = m_ids.find(index);
         return known != m_ids.end() ? known->second
@@ -184,7 +184,7 @@ NeuralNetwork::NeuralNetwork(const QByteArray& file) {
     static std::once_flag once;
     std::call_once(once, [] { require(xnn_initialize(nullptr)); });
     Builder(file).build(*this);
-    // The first run is slow: it is not to be that of the first picture.
+    // The first run is slow, so it happens before the first picture.
     run();
 }
 

@@ -18,7 +18,7 @@ namespace orvane {
 
 class NeuralNetwork {
 public:
-    // Of a .tflite file. Throws an Error for one that cannot be run.
+    // `file` holds a .tflite model. Throws an Error if it cannot be run.
     explicit NeuralNetwork(const QByteArray& file);
     ~NeuralNetwork();
 
@@ -38,7 +38,7 @@ private:
     std::vector<float> m_input;
     size_t m_inputSize = 0;
     std::vector<std::vector<float>> m_outputs;
-    // The library copies most of them, and newer versions read some where they lie.
+    // Kept because newer versions of the library read some weights in place instead of copying them.
     std::vector<std::vector<float>> m_weights;
     std::unique_ptr<xnn_runtime, Runtime> m_runtime;
 };

@@ -12,7 +12,7 @@ namespace orvane {
 namespace {
 
 constexpr qint64 longestHead = 64 << 10;
-// How much of one side's words waits for the other side.
+// The most bytes of one side that wait for the other side.
 constexpr qint64 mostWaiting = 256 << 10;
 
 // What the browser asks for at the beginning of a connection.
@@ -54,7 +54,7 @@ std::optional<ProxyRequest> parse(const QByteArray& head) {
     return request;
 }
 
-// Waits for the next sign of life: bytes, a connection, or the end of it.
+// Waits for bytes, or for a change of the connection.
 template <class Socket>
 Task<> change(Socket& socket, std::stop_token stop) {
     Completion<> changed;
@@ -65,7 +65,7 @@ Task<> change(Socket& socket, std::stop_token stop) {
     co_await outcome(changed, stop);
 }
 
-// Up to the empty line; nothing when the browser left before.
+// Reads up to the empty line. Nothing if the browser disconnected before.
 Task<std::optional<ProxyRequest>> readRequest(QLocalSocket& browser, std::stop_token stop) {
     while (true) {
         auto seen = browser.peek(longestHead);
@@ -103,7 +103,7 @@ void carry(QIODevice& from, QIODevice& to, qint64& allowed) {
     allowed -= bytes.size();
 }
 
-// Until one side has left and the other has all its words.
+// Ends when the browser disconnects, or when the site has disconnected and the browser has all its bytes.
 Task<> carryBetween(QLocalSocket& browser, QTcpSocket& site, qint64 fromBrowser, std::stop_token stop) {
     Completion<> over;
     qint64 fromSite = std::numeric_limits<qint64>::max();
@@ -134,7 +134,7 @@ Task<> serve(std::unique_ptr<QLocalSocket> browser, WebView::Reach reach, std::s
     site.setProxy(QNetworkProxy::NoProxy);
     site.setReadBufferSize(mostWaiting);
     bool isConnected = co_await connectTo(site, *request, reach, stop);
-    // Without an answer the browser knows that there is no such site; any other would pass for the site's own.
+    // Closing without an answer tells the browser that there is no such site. Any answer would pass for the site's own.
     if (!isConnected) co_return;
     if (request->isTunnel) browser->write("HTTP/1.1 200 Connection established\r\n\r\n");
     site.write(request->head);

@@ -1,6 +1,6 @@
-// The one way out of the sandbox in which web pages are shown: a proxy for HTTP, on a socket of its own. For every
-// connection it asks where the host's name leads, and connects to the very address that it was given: a name that leads
-// elsewhere the next moment gains nothing by it. Main thread.
+// The only way out of the sandbox in which web pages are shown: an HTTP proxy on a socket of its own. For every connection it
+// asks `reach` for the host's addresses and connects to exactly those: a name that leads elsewhere a moment later gains nothing.
+// Main thread.
 #pragma once
 
 #include "platform/WebView.h"

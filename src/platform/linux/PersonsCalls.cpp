@@ -11,7 +11,7 @@ PersonsCalls::PersonsCalls() {
     auto* connection = m_server.connection();
     XReply<xcb_input_xi_query_version_reply_t> version(
         xcb_input_xi_query_version_reply(connection, xcb_input_xi_query_version(connection, 2, 2), nullptr));
-    // They are told whoever has the keyboard, the window manager too.
+    // These events arrive even while another program has the keyboard, such as the window manager.
     struct {
         xcb_input_event_mask_t head{XCB_INPUT_DEVICE_ALL, 1};
         uint32_t events = XCB_INPUT_XI_EVENT_MASK_RAW_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_RAW_KEY_RELEASE
@@ -26,11 +26,11 @@ PersonsCalls::PersonsCalls() {
 
 void PersonsCalls::read() {
     constexpr uint32_t lastButton = 3;
-    // All that has happened so far.
+    // The answer to this question comes after all events so far.
     m_server.pointer();
     while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(m_server.connection())}) {
         if ((event->response_type & 0x7F) != XCB_GE_GENERIC) continue;
-        // All are told in the same form.
+        // All these events have the same layout.
         const auto& one = reinterpret_cast<const xcb_input_raw_key_press_event_t&>(*event);
         bool isKey = one.event_type == XCB_INPUT_RAW_KEY_PRESS || one.event_type == XCB_INPUT_RAW_KEY_RELEASE;
         bool isWheel = one.event_type == XCB_INPUT_RAW_BUTTON_PRESS && one.detail > lastButton;

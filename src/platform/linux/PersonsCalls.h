@@ -1,4 +1,4 @@
-// What the person has done since this was made that may call a window. What they type calls none. Main thread.
+// Whether the person may have called a window since this object was made. Typing calls none. Main thread.
 #pragma once
 
 #include "platform/linux/XServer.h"
@@ -11,7 +11,7 @@ class PersonsCalls {
 public:
     PersonsCalls();
 
-    // And have typed nothing after that.
+    // A click counts only until the next key.
     bool haveClicked();
     // Such as Alt+Tab, or the Windows key and a name.
     bool haveUsedKeys();
@@ -19,7 +19,7 @@ public:
 private:
     void read();
 
-    // Events come to whoever has asked for them: a connection of its own keeps them apart.
+    // A connection of its own keeps these events apart from others.
     XServer m_server;
     std::set<uint32_t> m_callingKeys;
     bool m_haveClicked = false, m_haveUsedKeys = false;

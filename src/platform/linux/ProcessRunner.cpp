@@ -35,11 +35,11 @@ public:
     }
 
     int group() const { return m_pid; }
-    // Completed once each, with the command's end.
+    // Both complete when the command ends, and each is awaited once.
     Completion<> ended, gone;
     Ended result;
 
-    // Asks the group to end, and ends it when it does not listen.
+    // Asks the process group to end, and kills it if it does not.
     void end() {
         if (m_reaped || m_force) return;
         ::kill(-m_pid, SIGTERM);
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    // Gives the end of the pipe from which the output is read.
+    // Returns the end of the pipe from which the output is read.
     int start(const Command& command) {
         int pipe[2];
         if (::pipe2(pipe, O_CLOEXEC) != 0) throw Error::fromErrno("Could not start " + command.program);
@@ -80,7 +80,7 @@ private:
 
     void finish() {
         reap();
-        // What the command wrote last. Whoever of its group is left can write no more.
+        // Reads what the command wrote last. The rest of its group is dead and writes no more.
         if (m_outputReady.isEnabled()) read();
         m_outputReady.setEnabled(false);
         m_exitReady.setEnabled(false);
@@ -89,8 +89,7 @@ private:
         gone.finish();
     }
 
-    // The group goes before its first process is taken off the system's list, so that its number is still
-    // ours.
+    // Kills the group before waiting for its first process: until then, the system cannot reuse the group's number.
     void reap() {
         ::kill(-m_pid, SIGKILL);
         int status = 0;

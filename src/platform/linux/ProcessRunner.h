@@ -1,4 +1,4 @@
-// Starts commands by themselves: no shell, no input, no open file of ours, a process group each.
+// Runs each command in a process group of its own, without a shell, input or open files of Orvane's.
 #pragma once
 
 #include "platform/Processes.h"
@@ -10,7 +10,7 @@ namespace orvane {
 class ProcessRunner : public Processes {
 public:
     explicit ProcessRunner(Clock& clock) : m_clock(clock) {}
-    // Ends what still runs.
+    // Kills all commands that still run.
     ~ProcessRunner() override;
 
     Task<Ended> run(Command command, std::stop_token stop) override;

@@ -60,14 +60,14 @@ QString ProcessTable::display(int pid) {
 std::vector<ProcessInfo> ProcessTable::running(const std::function<bool(const QString&)>& isWanted) {
     std::vector<ProcessInfo> all;
     std::error_code error;
-    // There are hundreds, so each is asked for no more than it takes to pass it over.
+    // There are hundreds of processes, so most are skipped after one or two cheap checks.
     for (std::filesystem::directory_iterator entry("/proc", error), end; !error && entry != end;
          entry.increment(error)) {
         int pid = std::atoi(entry->path().filename().c_str());
         struct stat owner {};
         if (pid <= 0 || ::stat(entry->path().c_str(), &owner) != 0 || owner.st_uid != ::getuid()) continue;
         if (!isWanted(executableOf(entry->path()))) continue;
-        // By the second look a process may have become another program: an app that has just been forked has.
+        // A process may have become another program since the check, as a freshly forked app does.
         auto info = process(pid);
         if (info && isWanted(info->executable)) all.push_back(std::move(*info));
     }

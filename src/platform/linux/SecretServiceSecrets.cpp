@@ -31,7 +31,7 @@ static constexpr auto schema = "com.orvane.os";
 using Failure = Secrets::Failure;
 using std::chrono::steady_clock;
 
-// A secret as it travels.
+// A secret as it crosses the bus.
 struct SealedSecret {
     QDBusObjectPath session;
     QByteArray nonce;
@@ -71,7 +71,7 @@ QByteArray power(const BIGNUM* base, const BIGNUM* exponent) {
     return bytes;
 }
 
-// AES-128-CBC, one way or the other; nothing when the padding is wrong.
+// Encrypts or decrypts with AES-128-CBC. Nothing if the padding is wrong.
 std::optional<QByteArray> cipher(bool encrypt, const QByteArray& key, const QByteArray& nonce,
                                  const QByteArray& input) {
     auto in = [](const QByteArray& bytes) { return reinterpret_cast<const uchar*>(bytes.constData()); };
@@ -198,7 +198,7 @@ void SecretServiceSecrets::unlock() {
         auto reply = call(servicePath, serviceInterface, "CreateCollection", {properties, "default"});
         showPrompt(pathOf(reply.value(1)));
     } else {
-        // Ours may lie in another one than new items go to.
+        // Our items may lie in another collection than the default one.
         auto locked = search({{"xdg:schema", schema}}).locked;
         locked += QDBusObjectPath(collection);
         auto reply = call(servicePath, serviceInterface, "Unlock", {QVariant::fromValue(locked)});
@@ -256,7 +256,7 @@ void SecretServiceSecrets::showPrompt(const QString& prompt) {
     QObject::connect(&watcher, &QDBusServiceWatcher::serviceUnregistered, &answered, &QEventLoop::quit);
     QObject::connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &answered,
                      &QEventLoop::quit);
-    // Nobody tells that the bus itself is gone.
+    // No signal reports the end of the bus itself.
     QTimer looking;
     QObject::connect(&looking, &QTimer::timeout, &answered, [&] {
         if (!m_bus.isConnected()) answered.quit();

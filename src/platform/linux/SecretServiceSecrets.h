@@ -45,8 +45,7 @@ private:
 
     QDBusConnection m_bus;
     const std::chrono::milliseconds m_patience;
-    // A service that hangs is left alone until then, or until the person wants it opened: every step of a
-    // request would wait for it.
+    // A service that hangs gets no calls until then, or until unlock(): otherwise every step of a request would wait for it.
     std::atomic<std::chrono::steady_clock::time_point> m_hangsUntil{};
 };
 

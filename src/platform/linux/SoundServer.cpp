@@ -13,7 +13,7 @@ SoundServer::SoundServer(std::stop_token stop)
     try {
         waitUntil([this] { return isConnected() || !PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context)); });
     } catch (const Cancelled&) {
-        // Whoever stopped it finds out at the next wait.
+        // The next wait throws it again.
     }
 }
 
@@ -29,7 +29,7 @@ bool SoundServer::waitUntil(const std::function<bool()>& condition, Duration lim
     QDeadlineTimer patience(duration_cast<milliseconds>(limit));
     while (!condition()) {
         throwIfStopped(m_stop);
-        // In microseconds, of which a number holds half an hour.
+        // In microseconds: an int holds about half an hour.
         int wait = int(std::min<qint64>(patience.remainingTime(), 60'000)) * 1000;
         if (patience.hasExpired() || pa_mainloop_prepare(m_loop, wait) < 0 || pa_mainloop_poll(m_loop) < 0
             || pa_mainloop_dispatch(m_loop) < 0)
@@ -61,7 +61,7 @@ SoundServer::Defaults SoundServer::defaults() {
                         QByteArray(info->server_name).contains("PipeWire")};
         },
         &defaults));
-    // What the server pretends to have while nothing is plugged in.
+    // The server's placeholder while no output is connected.
     if (defaults.output == "auto_null") defaults.output.clear();
     return defaults;
 }

@@ -1,5 +1,5 @@
-// A visit to the sound server (PulseAudio, or PipeWire in its place), all in the caller's thread. Blocks; every wait is
-// bounded, and a stop ends it. Without a server the visit is not connected.
+// A connection to the sound server (PulseAudio or PipeWire), all in the caller's thread. Calls block, but every wait is bounded,
+// and a stop ends it. Without a server, isConnected() is false.
 #pragma once
 
 #include "base/Clock.h"
@@ -18,7 +18,7 @@ public:
     bool isConnected() const { return pa_context_get_state(m_context) == PA_CONTEXT_READY; }
     pa_context* context() const { return m_context; }
 
-    // False when it did not come true in time. Throws Cancelled after a stop.
+    // False if the condition did not come true in time. Throws Cancelled after a stop.
     bool waitUntil(const std::function<bool()>& condition, Duration limit = 2s);
     // Waits for an operation to end, and cancels it when it takes too long.
     bool finish(pa_operation* operation, Duration limit = 2s);

@@ -4,8 +4,7 @@
 
 namespace orvane {
 
-// Single pixels flicker in every camera, many together hardly do. The edge of a finger that moves by half a pixel still
-// shows.
+// Single pixels flicker in every camera, but the sum of a block hardly does. It still shows a finger that moves by half a pixel.
 static constexpr int blockWidth = 16, blockHeight = 8, flicker = 2 * blockWidth * blockHeight;
 
 std::vector<int> StillView::blocks(const CameraPicture& picture, const QRect& part) {

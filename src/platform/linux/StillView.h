@@ -1,4 +1,4 @@
-// Whether anything has moved in a part of the camera's view. Where nothing has, there is nothing new to find.
+// Tells whether anything has moved in a part of the camera's view.
 #pragma once
 
 #include "platform/Cameras.h"
@@ -9,14 +9,14 @@ namespace orvane {
 
 class StillView {
 public:
-    // From now on pictures are compared with this one, within the part.
+    // Later pictures are compared with this one, within `part`.
     void remember(const CameraPicture& picture, const QRect& part);
-    // Never without a picture to compare with.
+    // False without a remembered picture.
     bool isSame(const CameraPicture& picture) const;
     void forget() { m_blocks.clear(); }
 
 private:
-    // The brightness of each block of pixels, all of them added up.
+    // The sum of the brightness in each block of pixels.
     static std::vector<int> blocks(const CameraPicture& picture, const QRect& part);
 
     QRect m_part;

@@ -12,8 +12,7 @@ namespace orvane {
 
 namespace {
 
-// The format is a tree of tables. A table names the place of each of its fields, counted from its own, in a list before
-// it; a field that has the usual value is left out.
+// The format is a tree of tables. Each table points to a list of its fields' offsets, which lacks fields with default values.
 class Table {
 public:
     Table(QByteArrayView file, size_t at) : m_file(file), m_at(at) {}
@@ -115,7 +114,7 @@ size_t TFLiteFile::Tensor::count() const {
     return std::accumulate(shape.begin(), shape.end(), size_t(1), std::multiplies<>());
 }
 
-// Each kind of operator has options of its own, in a table of its own.
+// Each kind of operator has its own table of options.
 static void readOptions(TFLiteFile::Operator& step, const Table& options) {
     using Kind = TFLiteFile::Kind;
     auto activation = [&](int field) {
@@ -167,7 +166,7 @@ TFLiteFile::TFLiteFile(const QByteArray& file) {
     outputs = graph.values<int32_t>(2);
     for (const auto& table : graph.tables(3)) {
         const auto& kind = kinds.at(table.value<uint32_t>(0, 0));
-        // Newer files name it in a wider field as well.
+        // Newer files also store the code in a wider field.
         int code = std::max<int>(kind.value<int8_t>(0, 0), kind.value<int32_t>(3, 0));
         Operator step{
             .kind = Kind(code), .inputs = table.values<int32_t>(1), .outputs = table.values<int32_t>(2)};

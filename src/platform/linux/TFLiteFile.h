@@ -30,7 +30,7 @@ public:
 
     struct Tensor {
         std::vector<size_t> shape;
-        // Of constants, as numbers of 32 bits; those of 16 are expanded. Empty for what is computed.
+        // The values of a constant, with 16-bit floats expanded to 32 bits. Empty for a computed tensor.
         std::vector<float> numbers;
         std::vector<int> integers;
 
@@ -40,13 +40,13 @@ public:
         Kind kind;
         std::vector<int> inputs, outputs;
         Activation activation = Activation::none;
-        // The output is as large as the input, or smaller by what the window needs.
+        // True if padding keeps the output as large as the input. Otherwise the window makes it smaller.
         bool padsSame = false;
         uint32_t strideX = 1, strideY = 1, windowX = 1, windowY = 1, depthMultiplier = 1;
         bool alignsCorners = false, halfPixelCenters = false;
     };
 
-    // Throws an Error for anything else.
+    // Throws an Error if `file` holds no such network.
     explicit TFLiteFile(const QByteArray& file);
 
     std::vector<Tensor> tensors;

@@ -8,7 +8,7 @@
 
 namespace orvane {
 
-// A table with a row for each word, and before them rows for the page, its blocks, paragraphs and lines.
+// The table has a row for each word, preceded by rows for its page, block, paragraph and line.
 static std::vector<RecognisedText> linesOf(const QByteArray& table, QSizeF page) {
     std::vector<RecognisedText> lines;
     constexpr int lineLevel = 4, wordLevel = 5;
@@ -34,15 +34,14 @@ Task<std::vector<RecognisedText>> TesseractRecognition::recognise(QByteArray pic
     auto program = QStandardPaths::findExecutable("tesseract");
     if (program.isEmpty()) throw Error("Text recognition (tesseract-ocr) is not installed.");
 
-    // Nobody else can open the folder, and it goes with this call.
+    // Only this account can open the folder, which is deleted after this call.
     QTemporaryDir folder;
     auto file = folder.filePath("picture.png");
     Files::write(file, picture);
     auto environment = plainEnvironment(folder.path());
-    // Its threads wait for one another in busy loops: with much else to do, several take a hundred times longer than
-    // one.
+    // Tesseract's threads wait in busy loops: on a busy computer, several take a hundred times longer than one.
     environment["OMP_THREAD_LIMIT"] = "1";
-    // Texts stand all over a screen (11), not in the columns of a page.
+    // 11 finds text all over a screen, instead of in the columns of a page.
     Command command{.program = program,
                     .arguments = {file, "stdout", "-l", "vie+eng", "--psm", "11", "--dpi", "150", "tsv"},
                     .environment = std::move(environment),

@@ -1,4 +1,4 @@
-// Text in pictures by Tesseract, as a program of its own: a picture that it cannot bear takes nothing of ours with it.
+// Text in pictures by Tesseract, run as a program of its own: a picture that crashes it does not harm Orvane.
 #pragma once
 
 #include "platform/Processes.h"

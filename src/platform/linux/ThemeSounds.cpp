@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The library loads and unloads its drivers as sounds begin and end: two threads that do so at once crash in it.
+// The library loads and unloads its drivers as sounds begin and end, and crashes if two threads do so at once.
 std::mutex s_drivers;
 
 class Sound : public std::enable_shared_from_this<Sound> {
@@ -24,7 +24,7 @@ public:
     void start() {
         std::thread([self = shared_from_this()] { self->run(); }).detach();
     }
-    // Waits for nobody.
+    // Does not wait for the thread.
     void end() {
         std::lock_guard lock(m_mutex);
         m_isEnded = true;
@@ -49,15 +49,14 @@ private:
             int result = playOnce(context.get());
             if (!m_repeats || result == CA_ERROR_NOTFOUND) return;
             if (result == CA_SUCCESS) continue;
-            // After log-in, and while the sound service is updated, there is none for a while. The library does not look for it
-            // again, so it begins anew.
+            // No sound service runs right after login or during its update. The library does not reconnect, so we open it anew.
             context.reset();
             std::unique_lock lock(m_mutex);
             m_changed.wait_for(lock, 1s, [this] { return m_isEnded.load(); });
         }
     }
 
-    // To its end, or until it is ended: it falls silent when the library is closed.
+    // Returns when the sound is over or end() was called. Closing the library then silences it.
     int playOnce(ca_context* context) {
         if (!context) return CA_ERROR_OOM;
         m_result.reset();
@@ -80,7 +79,7 @@ private:
         return m_result.value_or(CA_SUCCESS);
     }
 
-    // A thread of the library tells it.
+    // The library calls this in a thread of its own.
     static void heard(ca_context*, uint32_t, int result, void* data) {
         std::unique_ptr<std::shared_ptr<Sound>> self(static_cast<std::shared_ptr<Sound>*>(data));
         auto& sound = **self;

@@ -1,5 +1,5 @@
-// The sounds of the desktop's sound theme. Each is played by a thread of its own: a sound service that hangs keeps whoever speaks
-// to it, and an alarm must be seen all the same.
+// The sounds of the desktop's sound theme. Each is played by a thread of its own: a sound service that hangs blocks only that
+// thread, and an alarm is still shown.
 #pragma once
 
 #include "platform/AlertSounds.h"

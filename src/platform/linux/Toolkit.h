@@ -1,5 +1,4 @@
-// What the apps of a toolkit do in a way of their own. One row for each toolkit stands in Toolkit.cpp; an app of any other
-// does nothing of this.
+// How a toolkit's apps differ in what they report and accept. Toolkit.cpp has a row for each toolkit with such quirks.
 #pragma once
 
 #include <QString>
@@ -7,40 +6,40 @@
 namespace orvane {
 
 struct Toolkit {
-    // As its apps tell them; the version by its beginning.
+    // As the apps report them. `version` is only the beginning.
     const char* name = "";
     const char* version = "";
 
-    // The place of an element in its window, not on the screen.
+    // Elements report their place in the window, not on the screen.
     bool countsPlacesFromWindow = false;
     // No element says that it is showing, only that it is visible.
     bool saysOnlyVisible = false;
-    // No entry of an open menu says that it is showing, and those of closed menus keep their places.
+    // No entry of an open menu says that it is showing, and entries of closed menus keep their places.
     bool confusesMenus = false;
-    // An element without a name goes by its class, and a dialog is a group like others.
+    // An element without a name reports its class as its name, and a dialog reports that it is a group.
     bool namesByClass = false;
-    // Controls that were made in a box that was switched off are boxes themselves.
+    // Controls that were made in a box while it was switched off report that they are boxes themselves.
     bool forgetsControls = false;
-    // An element that had the keyboard goes on saying that it has it.
+    // An element still claims the keyboard after it has lost it.
     bool keepsOldFocus = false;
-    // So does a button of a toolbar that was pressed, for as long as its window is open.
+    // A pressed toolbar button claims the keyboard for as long as its window is open.
     bool toolbarsKeepFocus = false;
-    // The chosen tab says that it has the keyboard, wherever that is.
+    // The chosen tab always claims the keyboard.
     bool givesTabsFocus = false;
-    // The rows of a tree are told one row too high for a click.
+    // A tree reports its rows one row too high for a click.
     bool misplacesRows = false;
-    // Web pages, whose elements have attributes. A closed list may tell what is chosen only as the name of its menu.
+    // Shows web pages, whose elements have attributes. A closed list may report its choice only as the name of its menu.
     bool showsPages = false;
-    // Toolbars and lists scroll, and do not say so.
+    // Toolbars and lists scroll without saying so.
     bool hidesScrolling = false;
 
-    // A window stays where it is when one of its elements is given the keyboard.
+    // A window does not come to the front when one of its elements gets the keyboard.
     bool staysBehind = false;
-    // A text that is set in a field of one line appears there, and the app never hears of it.
+    // Text that is set in a one-line field appears there, but the app does not notice it.
     bool missesNewText = false;
-    // Nor does a page of a number.
+    // A web page does not notice a number that is set.
     bool missesNewNumbers = false;
-    // A text that is set whole counts as saved: the app would close without a question, and it would be lost.
+    // Text that is set as a whole counts as saved: the app would close without a question, and the text would be lost.
     bool takesNewTextForSaved = false;
 
     static const Toolkit& named(const QString& name, const QString& version);

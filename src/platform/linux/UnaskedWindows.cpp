@@ -45,7 +45,7 @@ void UnaskedWindows::look(const xcb_generic_event_t& event) {
         isShown(reinterpret_cast<const xcb_map_notify_event_t&>(event).window);
         break;
     case XCB_PROPERTY_NOTIFY: {
-        // Toolkits write there what they take for the truth.
+        // Toolkits overwrite our mark with their own time.
         const auto& changed = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         auto found =
             std::ranges::find(m_coming, changed.window, &std::pair<xcb_window_t, xcb_window_t>::first);

@@ -1,5 +1,4 @@
-// What an app opens while this lives comes without the keyboard: the window manager hears that nobody asked for it.
-// Main thread.
+// While this lives, an app's new windows get no keyboard: the window manager is told that nobody asked for them. Main thread.
 #pragma once
 
 #include "platform/linux/XServer.h"
@@ -8,20 +7,20 @@ namespace orvane {
 
 class UnaskedWindows {
 public:
-    // Tells by its process whether a new window is one of these.
+    // `isMeant` tells by its process whether a new window is one of these.
     explicit UnaskedWindows(std::function<bool(int pid)> isMeant);
-    // Some take the keyboard all the same, in the moment in which they are shown.
+    // Some windows still take the keyboard, at the moment in which they are shown.
     Signal<> made, appearing;
 
 private:
     void look(const xcb_generic_event_t& event);
-    // Where the window or the one that speaks for it tells when the person used it last.
+    // Watches the time of the last use, which `window` holds for the window `shown`. They may be the same.
     void follow(xcb_window_t window, xcb_window_t shown);
 
-    // Events come to whoever has asked for them: a connection of its own keeps them apart.
+    // A connection of its own keeps these events apart from others.
     XEvents m_events;
     std::function<bool(int pid)> m_isMeant;
-    // Those that are not shown yet, with the windows that speak for them.
+    // The windows that are not shown yet (second), each with the one that holds its time of last use (first).
     std::vector<std::pair<xcb_window_t, xcb_window_t>> m_coming;
     Subscription m_arriving;
 };

@@ -22,7 +22,7 @@
 
 namespace orvane {
 
-// A signal may come in between.
+// Asks again if a signal interrupts the call.
 template <class Argument>
 static bool ask(int device, unsigned long question, Argument& argument) {
     int result;
@@ -36,7 +36,7 @@ static void demand(bool succeeded, const char* what) {
     if (!succeeded) throw Error(QString(what) + ": " + std::strerror(errno));
 }
 
-// ---- Which there are
+// ---- Finding cameras
 
 static std::vector<QString> deviceFiles(const QString& folder) {
     std::vector<QString> files;
@@ -49,7 +49,7 @@ static std::vector<QString> deviceFiles(const QString& folder) {
     return files;
 }
 
-// Two pixels in four bytes, which nearly every camera can give, or else JPEG; 0 for one that gives neither.
+// YUYV, which nearly every camera offers, or else JPEG. 0 if the camera offers neither.
 static uint32_t pictureFormat(int device) {
     uint32_t found = 0;
     v4l2_fmtdesc format{.type = V4L2_BUF_TYPE_VIDEO_CAPTURE};
@@ -61,7 +61,7 @@ static uint32_t pictureFormat(int device) {
     return found;
 }
 
-// Whether it is fixed to the computer, as the kernel knows of everything on the USB.
+// Whether the camera is built into the computer, as the kernel knows of every USB device.
 static bool isFixed(const QString& file) {
     auto removable =
         Files::read("/sys/class/video4linux/" + QFileInfo(file).fileName() + "/device/../removable");
@@ -76,13 +76,13 @@ static std::optional<PhantomCameraDevice> describe(const QString& file) {
     if (!(can & V4L2_CAP_VIDEO_CAPTURE) || !(can & V4L2_CAP_STREAMING) || !pictureFormat(device.fd))
         return {};
     auto text = [](const auto& bytes) { return QString::fromUtf8(reinterpret_cast<const char*>(bytes)); };
-    // "/dev/video0" may be another one tomorrow; the place where it is plugged in stays.
+    // "/dev/video0" may be another camera tomorrow, but the port that it is plugged into stays.
     return PhantomCameraDevice{.id = text(found.card) + " at " + text(found.bus_info),
                                .name = text(found.card),
                                .isBuiltIn = isFixed(file)};
 }
 
-// Some cameras show as several files.
+// Some cameras appear as several files.
 static std::vector<std::pair<PhantomCameraDevice, QString>> camerasWithFiles(const QString& folder) {
     std::vector<std::pair<PhantomCameraDevice, QString>> cameras;
     for (const auto& file : deviceFiles(folder)) {
@@ -163,7 +163,7 @@ private:
         picture.field = V4L2_FIELD_ANY;
         demand(ask(m_device.fd, VIDIOC_S_FMT, m_format), "The camera is in use");
         if (picture.pixelformat != wanted) throw Error("The camera gives no plain pictures.");
-        // It takes what is nearest. One that keeps a rate of its own is fine too.
+        // The camera takes the nearest rate. One that keeps a rate of its own is fine too.
         v4l2_streamparm rate{.type = V4L2_BUF_TYPE_VIDEO_CAPTURE};
         rate.parm.capture.timeperframe = {.numerator = 1, .denominator = 30};
         ask(m_device.fd, VIDIOC_S_PARM, rate);
@@ -193,7 +193,7 @@ private:
     }
 
     void watch() {
-        // One that has fallen silent for so long holds no hand, and perhaps a button.
+        // A camera that is silent for so long counts as gone: a gesture may be holding a mouse button down.
         constexpr int patience = 2000;
         while (true) {
             pollfd events[] = {{.fd = m_device.fd, .events = POLLIN}, {.fd = m_stop.fd, .events = POLLIN}};
@@ -205,7 +205,7 @@ private:
         }
     }
 
-    // The newest picture of those that wait; the others are too old already. False when the camera is gone.
+    // Delivers the newest waiting picture and drops the older ones. False if the camera is gone.
     bool deliver() {
         std::optional<v4l2_buffer> newest;
         int dropped = 0;
@@ -230,7 +230,7 @@ private:
         return ask(m_device.fd, VIDIOC_QBUF, *newest);
     }
 
-    // Nothing of a damaged picture.
+    // Nothing for a damaged picture.
     std::optional<CameraPicture> plain(const v4l2_buffer& buffer) {
         if (buffer.flags & V4L2_BUF_FLAG_ERROR || buffer.index >= m_buffers.size()) return {};
         const auto& memory = m_buffers[buffer.index];

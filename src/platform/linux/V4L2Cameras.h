@@ -9,19 +9,18 @@ namespace orvane {
 
 class V4L2Cameras : public Cameras {
 public:
-    // The folder of the device files.
     explicit V4L2Cameras(Clock& clock, const QString& folder = "/dev");
 
     std::vector<PhantomCameraDevice> all() const override;
     std::unique_ptr<CameraSession> open(const QString& id, CameraReceiver& receiver) override;
 
-    // False when there is a camera and all of them are closed to this account.
+    // False if there are cameras, but this account may open none of them.
     static bool mayOpen();
 
 private:
     const QString m_folder;
     QFileSystemWatcher m_devices;
-    // Its rights are set a moment after a device appears.
+    // A new device gets its access rights a moment after it appears.
     Subscription m_settling;
     std::vector<QString> m_files;
 };

@@ -17,7 +17,7 @@ static QString unescaped(QStringView value) {
     return text.trimmed();
 }
 
-// A line is "GROUP.NAME;PARAMETERS:value"; a long one goes on behind a line break and a blank.
+// A line is "GROUP.NAME;PARAMETERS:value". A long one continues after a line break and a blank.
 ContactCard readVCard(const QString& text) {
     static const QRegularExpression continued(R"(\r?\n[ \t])");
     static const QRegularExpression pattern(R"(^(?:[\w-]+\.)?([\w-]+)(?:;(?:"[^"]*"|[^":])*+)?:(.*)$)");

@@ -1,4 +1,4 @@
-// One person in the text form in which address books keep and exchange them.
+// Reads a person from a vCard, the text form in which address books exchange contacts.
 #pragma once
 
 #include "platform/Contacts.h"

@@ -8,13 +8,13 @@
 namespace orvane::XKeys {
 
 uint16_t modifiers(Qt::KeyboardModifiers modifiers);
-// What stands on a key: a letter in its small form, Return, F1. 0 for one that has no name here.
+// The symbol on a key: a lower-case letter, Return, F1. 0 for a key that is not known here.
 xcb_keysym_t symbol(Qt::Key key);
-// What types this character.
+// The symbol that types this character.
 xcb_keysym_t symbol(char32_t character);
-// The key on which the symbol stands; 0 when the keyboard has none.
+// The key that has the symbol; 0 if the keyboard has none.
 xcb_keycode_t keycode(const XServer& server, xcb_keysym_t symbol);
-// The same in one of the person's layouts, with Shift where it needs that. Nothing where it stands on none of these.
+// The key that types a symbol in one of the person's layouts, and whether it needs Shift. Nothing if there is none.
 struct Stroke {
     xcb_keycode_t key;
     bool withShift;

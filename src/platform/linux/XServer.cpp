@@ -78,11 +78,11 @@ QSize XServer::size() const {
     return all ? QSize(all->width, all->height) : QSize();
 }
 
-// Nobody else can take the keyboard from a menu. Where that succeeds, keys wait for the moment, and none is lost.
+// An open menu holds the keyboard, so a grab fails. If the grab succeeds, keys wait until it ends, and none is lost.
 bool XServer::isKeyboardTaken() const {
     auto* connection = m_connection;
-    // Asked for any other window, the one with the keyboard would hear that it has lost it, and pages would close what the
-    // person has just opened there.
+    // Grabs for the window that has the keyboard. With any other, that window would hear that it has lost the keyboard, and pages
+    // would close what the person has just opened there.
     XReply<xcb_get_input_focus_reply_t> focus(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     bool isWindow = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
@@ -130,7 +130,7 @@ void XServer::request(const char* what, xcb_window_t window) const {
     message.format = 32;
     message.window = window;
     message.type = atom(what);
-    // When the person asked (now), and who asks (a pager, so that it is done).
+    // The time 0 means now. Window managers carry out what a pager asks.
     constexpr uint32_t pager = 2, iconic = 3;
     if (std::strcmp(what, "_NET_ACTIVE_WINDOW") == 0) {
         message.data.data32[0] = pager;
@@ -154,7 +154,7 @@ void XServer::markUnasked(xcb_window_t window) const {
     xcb_flush(m_connection);
 }
 
-// Some window managers give it the keyboard all the same, so the one that had it gets it again.
+// Some window managers still give the window the keyboard, so the one that had it gets it back.
 void XServer::restore(xcb_window_t window) const {
     if (!isConnected()) return;
     auto inFront = activeWindow();
@@ -191,10 +191,10 @@ std::vector<XWindow> XServer::popups() const {
 
 std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) const {
     auto workspace = numbers(m_root, "_NET_CURRENT_DESKTOP", 1);
-    // What a window says of its process is missing in old apps, and counts otherwise in sandboxed ones.
+    // Old apps do not tell their process, and sandboxed apps count processes differently.
     bool knowsProcesses = has(xcb_res_id);
 
-    // All questions go out before the first answer is awaited: one way there and back instead of hundreds.
+    // All questions go out before the first answer is awaited: one round trip instead of hundreds.
     struct Questions {
         xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace, shadow, owner;
         xcb_res_query_client_ids_cookie_t process;
@@ -250,7 +250,7 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         XReply<xcb_translate_coordinates_reply_t> origin(
             xcb_translate_coordinates_reply(m_connection, questions.origin, nullptr));
         auto shadow = orvane::numbers(bytes(*this, questions.shadow));
-        // Without them the window is gone already. Every answer has been fetched by now: xcb keeps the others for good.
+        // Without them the window is gone. By now every answer has been fetched: xcb would keep the others for good.
         if (!size || !origin) continue;
         window.pixels = {origin->dst_x, origin->dst_y, size->width, size->height};
         if (shadow.size() == 4)
@@ -287,7 +287,7 @@ void XEvents::deliverSoon() {
 
 void XEvents::deliver() {
     while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(server.connection())}) arrived.send(*event);
-    // The display is gone, and with it everything that could happen there.
+    // The display is gone, so no more events can come.
     if (xcb_connection_has_error(server.connection())) m_ready->setEnabled(false);
 }
 

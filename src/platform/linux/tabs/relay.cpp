@@ -1,6 +1,5 @@
-// Stands between a browser and Orvane. The browser starts it for Orvane's extension and speaks to it in messages on its
-// input and output; Orvane connects to its socket, named after the browser's process and its own, and speaks in lines
-// of JSON. It ends with the browser. Plain system calls: it must start at once and weigh nothing.
+// Connects a browser with Orvane. The browser starts and ends the relay for Orvane's extension, and exchanges messages over its
+// input and output. Orvane exchanges lines of JSON over its socket. Plain system calls make it start at once.
 #include <cerrno>
 #include <csignal>
 #include <cstdint>
@@ -16,7 +15,7 @@
 
 namespace {
 
-// Browsers take no longer message.
+// Browsers accept no longer message.
 constexpr size_t longestMessage = 64 << 20;
 
 bool writeAll(int to, const char* bytes, size_t size) {
@@ -30,7 +29,7 @@ bool writeAll(int to, const char* bytes, size_t size) {
     return true;
 }
 
-// Adds what has come; false when the other side has left.
+// Appends what has arrived. False if the other side has left.
 bool readMore(int from, std::string& waiting) {
     char piece[65536];
     auto count = ::read(from, piece, sizeof piece);
@@ -39,13 +38,13 @@ bool readMore(int from, std::string& waiting) {
     return count > 0 && waiting.size() < longestMessage;
 }
 
-// A message is its length in four bytes, and the JSON.
+// A message is its length in four bytes, then the JSON.
 void passMessages(std::string& fromBrowser, int orvane) {
     uint32_t size = 0;
     while (fromBrowser.size() >= sizeof size) {
         std::memcpy(&size, fromBrowser.data(), sizeof size);
         if (fromBrowser.size() < sizeof size + size) return;
-        // What nobody waits for any more is dropped.
+        // Without a connection to Orvane, the answer is dropped.
         auto line = fromBrowser.substr(sizeof size, size) + "\n";
         if (orvane >= 0) writeAll(orvane, line.data(), line.size());
         fromBrowser.erase(0, sizeof size + size);
@@ -61,7 +60,7 @@ void passLines(std::string& fromOrvane) {
     }
 }
 
-// The person's own folder, which nobody else can open.
+// The folder is the person's own: no other account can open it.
 int listenAt(sockaddr_un& address) {
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
     if (!folder) return -1;
@@ -69,7 +68,7 @@ int listenAt(sockaddr_un& address) {
     path += "/orvane-tabs";
     ::mkdir(path.c_str(), 0700);
     path += '/';
-    // A browser runs one of us for each of its profiles.
+    // A browser runs one relay for each of its profiles.
     path += std::to_string(::getppid()) + "." + std::to_string(::getpid());
     if (path.size() >= sizeof address.sun_path) return -1;
     address.sun_family = AF_UNIX;
@@ -93,7 +92,7 @@ int main() {
     int orvane = -1;
     std::string fromBrowser, fromOrvane;
     while (true) {
-        // One command at a time: whoever comes next waits for the end of this connection.
+        // One connection at a time: the next one waits for the end of this one.
         pollfd watched[]{{STDIN_FILENO, POLLIN, 0}, {orvane < 0 ? server : orvane, POLLIN, 0}};
         if (::poll(watched, 2, -1) < 0 && errno != EINTR) break;
         if (watched[0].revents) {

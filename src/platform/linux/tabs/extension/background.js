@@ -1,13 +1,12 @@
-// Does with the browser's tabs what Orvane asks for, one command after the other. The browser starts a small program of
-// Orvane's for this extension, which brings the commands and takes the answers.
+// Carries out Orvane's commands on the browser's tabs. The browser starts a small program of Orvane's for this extension, which
+// brings the commands and takes the answers.
 //
 //     {"id": 7, "do": "select", "tab": 12}   →   {"id": 7, "done": true}
 const browser = globalThis.browser ?? chrome;
 
-// Ids of the windows, the one in front first. Browsers do not tell their order, only which one gets the focus.
+// Ids of the windows, front to back. Browsers do not tell this order, only which window gets the focus.
 const windowOrder = [];
-// When one of them last got it: a browser may have windows of other profiles, which nobody here sees. A profile begins
-// with a window in front.
+// When a window of this profile last got the focus: other profiles are not seen here. A profile begins with a window in front.
 let focusedAt = Date.now();
 
 function bringToFront(id) {
@@ -29,8 +28,7 @@ const commands = {
         const windows = await windowsInOrder();
         return windows.flatMap((window, order) => window.tabs.map(tab => ({
             window: window.id, order: order + 1, index: tab.index + 1, id: tab.id, current: tab.active, focusedAt,
-            // A page that is still loading is known by where it goes. What is longer than any that people see was made
-            // to be in the way.
+            // A page that is still loading has only a pending address. Longer texts than these only serve to get in the way.
             url: (tab.url || tab.pendingUrl || "").slice(0, 10_000), title: (tab.title || "").slice(0, 1_000)
         })));
     },
@@ -40,7 +38,7 @@ const commands = {
         return true;
     },
 
-    // Never takes the focus from another app: a new tab is made behind the others, then shown in its window.
+    // Never takes the focus from another app: a new tab is made in the background, then shown in its window.
     async open({url, newWindow, window, onlyThere}) {
         const windows = await windowsInOrder();
         const there = windows.find(one => one.id === window);
@@ -56,7 +54,7 @@ const commands = {
         return {window: chosen.id, index: made.index + 1, id: made.id, previous: previous?.id, madeWindow: false};
     },
 
-    // Gives how many were still there to be closed.
+    // Returns how many tabs were still there to be closed.
     async close({tabs}) {
         const closed = await Promise.allSettled(tabs.map(tab => browser.tabs.remove(tab)));
         return closed.filter(one => one.status === "fulfilled").length;
@@ -75,7 +73,7 @@ function connect() {
             orvane?.postMessage({id: command.id, error: String(error)});
         }
     });
-    // Not installed now, or ended: the next thing that happens in the browser tries again.
+    // The relay is not installed, or has ended: the next event in the browser tries again.
     orvane.onDisconnect.addListener(() => orvane = undefined);
 }
 
