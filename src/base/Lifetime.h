@@ -1,5 +1,5 @@
-// A stop for the tasks that somebody begins: it comes when they end. A task asks it after each await, before it touches
-// them.
+// Stops the tasks that an object began when the object ends. A task checks this after each await, before it uses the
+// object.
 //
 //     auto life = m_life.stop();
 //     auto answer = co_await service.ask();

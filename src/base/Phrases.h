@@ -36,7 +36,7 @@ public:
     // The same, but punctuation does not count: "Undo!".
     bool containsWordsOf(const QString& text) const;
 
-    // Like `isIn`, but accents count: a word that has some must have those of the phrase. The next two compare so too.
+    // Like `isIn`, but a word with accents must have those of the phrase. The next two compare in the same way.
     bool isWrittenIn(const QString& text) const;
     // Whether the text begins with a phrase.
     bool begins(const QString& text) const { return lengthAt(wordsOf(text)) > 0; }
