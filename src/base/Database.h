@@ -123,7 +123,7 @@ private:
     std::unordered_map<QString, std::unique_ptr<sqlite3_stmt, Finalizer>> m_idle;
 };
 
-// Makes all of several changes or none: the destructor undoes them without a commit.
+// Makes all of several changes or none. Without a commit, the destructor undoes them.
 class Transaction {
 public:
     explicit Transaction(Database& database);

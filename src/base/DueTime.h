@@ -1,5 +1,5 @@
-// For things due at a time of the wall clock. That clock may be wrong until it is set, and no timer notices when it is.
-// So callers look again every minute, and keep missed entries for a day.
+// For things due at a time of the wall clock. No timer notices when that clock is set, and it may be wrong until then. So
+// callers look again every minute, and keep missed entries for a day.
 #pragma once
 
 #include "base/Clock.h"

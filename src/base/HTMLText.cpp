@@ -118,7 +118,7 @@ struct Tag {
     }
 };
 
-// What a page's own styles hide. Only selectors with one or two names count: "td", ".old", "td.old".
+// Finds what a page's own styles hide. Only selectors with one or two names count: "td", ".old", "td.old".
 class Styles {
 public:
     void add(const Tag& sheet) {
@@ -215,7 +215,7 @@ private:
 
     // ---- Text
 
-    // Reads one word, or one character between words.
+    // Reads a run of plain letters, or one other character.
     void readText() {
         auto begin = m_at;
         while (m_at < m_html.size() && m_html[m_at] > u' ' && m_html[m_at] < u'\x7F' && m_html[m_at] != u'<'

@@ -1,5 +1,4 @@
-// Stops the tasks that an object began when the object ends. A task checks this after each await, before it uses the
-// object.
+// Stops an object's tasks when the object ends. A task checks this after each await, before it uses the object.
 //
 //     auto life = m_life.stop();
 //     auto answer = co_await service.ask();

@@ -32,7 +32,7 @@ public:
     // Every key that begins with the prefix.
     void removeAll(const QString& prefix);
 
-    // The unreadable file of this start, if any. Safety must then assume the safe value of each setting.
+    // The unreadable file of this start, if any. A safety switch without a value must then count as on.
     const std::optional<QString>& damagedFile() const { return m_damagedFile; }
 
     // Called with the key after its value is stored or removed.
