@@ -110,7 +110,7 @@ int main(int argc, char** argv) {
             screen.waitForPicture();
         };
     };
-    // The two alternate, so that each one is opened afresh.
+    // The two conversations alternate, so that each one is opened afresh.
     auto longOne = open(200), shortOne = open(2);
     bench.row("a conversation of 200 messages opens, beside one of 2", longOne, shortOne, {.atMost = 100ms},
               20);

@@ -142,8 +142,8 @@ public:
     }
     ~House() { finished(shutDown(*core->kernel)); }
 
-    // Waits until the model has read ahead all that it can, or for three minutes on a busy computer. It first reads the
-    // texts that the requests below need.
+    // Waits until the model has read ahead all that it can, or for three minutes on a busy computer. The model begins
+    // with the texts that the requests below need.
     Duration readAhead() {
         auto start = m_clock.steady(), lastBusy = start;
         auto isDone = [&] {
@@ -191,8 +191,7 @@ public:
 // The bare runtime's state after the system texts, by their length.
 using SystemTexts = std::map<int, std::vector<uint8_t>>;
 
-// The time in which a bare loop reads and writes the same tokens. It already knows the system texts, except the short one
-// that names the task.
+// The time of a bare loop for the same tokens. It already knows the system texts, except the short one with the task.
 Duration unavoidable(BareLoop& bare, SystemTexts& before, const Case& asked, const Vocabulary& vocabulary) {
     Duration time{0};
     int tokens = 0, goes = 0;

@@ -1,5 +1,5 @@
-// Compares how we generate a reply with a bare loop over the runtime. The model is small and has random weights, so that
-// our own part counts most. Each side has one thread, so that other programs disturb little.
+// Compares our generation of a reply with a bare loop over the runtime. The model is small and has random weights, so
+// that our own part counts most. Each side has one thread, so that other programs disturb little.
 #include "inference/Generation.h"
 #include "inference/llama/LlamaRuntime.h"
 

@@ -10,8 +10,8 @@
 
 namespace orvane {
 
-// 5,000 memories. Each joins halves of two realistic ones, so that common words are common here, too. 500 are English and
-// have vectors.
+// 5,000 memories. Each joins halves of two realistic ones, so that words are as common as usual. 500 are English, with
+// vectors.
 inline void fillWithMemories(MemoryStore& store) {
     QStringList english, vietnamese;
     for (const auto& line :

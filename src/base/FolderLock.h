@@ -16,8 +16,7 @@ class FolderInUse : public Error {
 
 class FolderLock {
 public:
-    // Creates the folder. If another process has it, waits that long for its end. On a disk without locks, nobody is kept
-    // out.
+    // Creates the folder. If another process has it, waits that long for its end. A disk without locks keeps nobody out.
     explicit FolderLock(const QString& folder, std::chrono::milliseconds patience = {});
 
 private:

@@ -12,7 +12,7 @@
 // - Name a lambda that captures by value, and {.options = …}, in a statement before the co_await that uses them.
 //   Otherwise their content is destroyed twice.
 // - After an await, touch no member unless its owner surely lives.
-// - `co_return` a copy of a member, because it moves from what it names.
+// - `co_return` a copy of a member, because `co_return` empties the member itself.
 #pragma once
 
 #include "base/Completion.h"

@@ -1,5 +1,4 @@
-// Writes raised and lowered text with characters of its own, such as "⁶". On one plain line, "10" and a raised "6" would
-// read as 106.
+// Writes raised and lowered text with signs such as "⁶". Plain text would turn "10" and a raised "6" into 106.
 //
 //     Typesetting::written("6", Typesetting::Position::above, "10")     // "⁶"
 #pragma once

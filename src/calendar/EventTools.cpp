@@ -102,7 +102,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     auto limit = arguments["limit"].intValue().value_or(30);
     auto words = arguments.text("query").trimmed();
     auto events = co_await services.writer.listEvents(from, to, words, limit);
-    // The word "today", or one of another language, is in no title. That does not make the day free.
+    // No title has the word "today", or words of another language. That does not make the day free.
     if (events.empty() && !words.isEmpty()) {
         events = co_await services.writer.listEvents(from, to, {}, limit);
         without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
