@@ -109,7 +109,6 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
     const DrawnHand artist;
-    // The hand moves to and fro.
     std::vector<RecordedPicture> film;
     for (int i = 0; i < 30; ++i) {
         double place = 0.5 + 0.05 * std::sin(i * 2 * M_PI / 30);

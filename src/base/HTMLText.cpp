@@ -418,7 +418,7 @@ private:
 
     // ---- Tables
 
-    // One line, with a place for each cell. A row with a table or much text in it only gives the page its shape.
+    // Writes a row as one line, with a place for each cell. A row with a table or much text is only layout.
     void endRow() {
         constexpr qsizetype longestRow = 1000, mostCells = 200;
         m_opensCell = false;

@@ -52,7 +52,7 @@ private:
 // Runs a task on its own. Its errors go to the log under the given name; a stop does not.
 void spawn(Task<> task, const char* name);
 
-// Goes on with the next turn of the event loop.
+// Continues in the next turn of the event loop.
 Task<> nextTurn();
 
 // Waits for a completion; ends with Cancelled when `stop` comes first.

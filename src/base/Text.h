@@ -11,7 +11,6 @@ namespace orvane::Text {
 qsizetype length(const QString& text);
 // Whether there are more than `limit` characters; reads no further than it must.
 bool isLongerThan(const QString& text, qsizetype limit);
-// The first or last `count` characters.
 QString first(const QString& text, qsizetype count);
 QString last(const QString& text, qsizetype count);
 // At most `limit` characters, the last of which is "…" where something was left out.

@@ -21,7 +21,6 @@ public:
         QDateTime at;
         // As the caller gave it; may be empty.
         QString label;
-        // How many times.
         qint64 snoozed = 0;
         // It could not ring in time, and the person was told.
         bool missed = false;

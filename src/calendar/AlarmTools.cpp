@@ -56,7 +56,6 @@ Task<Reminders> backups(Services services) {
     }
 }
 
-// Returns the number of removed reminders.
 Task<size_t> removeReminders(Services services, std::vector<QString> ids) {
     size_t removed = 0;
     for (const auto& id : ids) {

@@ -27,7 +27,6 @@ Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScop
 LocalTime::When chosenTime(const QString& text, const QDateTime& now, const RequestScope& scope,
                            const SpokenTime::Purpose& purpose);
 
-// Parts of `all`.
 std::vector<Tool> reminderTools(Services services);
 std::vector<Tool> eventTools(Services services);
 
