@@ -1,4 +1,4 @@
-// What each look at the calendar costs: one week among 8,000 events and 50 series, beside reading the texts alone.
+// Measures a look at the calendar: one week among 8,000 events and 50 series, beside reading the texts alone.
 #include "platform/linux/ICalendar.h"
 #include "support/Comparison.h"
 

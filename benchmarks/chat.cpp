@@ -1,5 +1,5 @@
-// How quick the chat feels: the first picture of a fresh start, a long conversation that opens, and a letter that
-// appears while an answer streams in. Draws in software, so a slow figure is ours and not the card's.
+// Measures how quick the chat feels: the first picture after a start, opening a long conversation, and typing while an
+// answer streams in. Draws in software, so the graphics card does not count.
 #include "support/Comparison.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
@@ -49,7 +49,7 @@ struct Screen {
         QDeadlineTimer resting(1000);
         while (!resting.hasExpired()) QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
     }
-    // Where the person types; found without the keyboard focus, which a bare display gives to nobody.
+    // The text field, found without the keyboard focus, which a bare display gives to no window.
     static QQuickItem* field(QQuickItem* item) {
         if (item->flags() & QQuickItem::ItemAcceptsInputMethod && !item->property("readOnly").toBool())
             return item;
@@ -110,7 +110,7 @@ int main(int argc, char** argv) {
             screen.waitForPicture();
         };
     };
-    // Another conversation in between, so that each one is opened afresh.
+    // The two conversations alternate, so that each one is opened afresh.
     auto longOne = open(200), shortOne = open(2);
     bench.row("a conversation of 200 messages opens, beside one of 2", longOne, shortOne, {.atMost = 100ms},
               20);

@@ -1,5 +1,5 @@
-// Documents as people wait for them: read by the reader in its sandbox, beside well-kept programs that read the same
-// files; and one file found among two hundred thousand.
+// Measures reading documents in the sandbox, beside established programs that read the same files; and finding one file
+// among two hundred thousand.
 #include "documents/Documents.h"
 #include "documents/Pdf.h"
 #include "documents/Xlsx.h"
@@ -86,7 +86,6 @@ int main(int argc, char** argv) {
         "the same through the sandbox, 20,000 rows", [&] { finished(reader.sheets(xlsx, 20'000, {})); },
         openpyxl, {.atMost = 1s}, 3);
 
-    // Forty folders of fifty folders of a hundred files.
     auto folders = PersonFolders::below(home.path());
     for (int outer = 0; outer < 40; ++outer) {
         for (int inner = 0; inner < 50; ++inner) {

@@ -1,5 +1,5 @@
-// How long a person waits for an answer right after a start, on a processor alone: the whole road of three requests with
-// a model of a real size, beside the bare runtime for the tokens that cannot be avoided.
+// Measures how long a person waits for an answer right after a start, without a graphics card: three whole requests with
+// a model of real size, beside the bare runtime with only the unavoidable tokens.
 //
 //     ./bench first-answer                        Qwen 3.5 4B on 4 threads
 //     ./bench first-answer gemma-e4b 8
@@ -31,7 +31,7 @@ namespace {
 struct Case {
     QString request;
     std::deque<QString> replies;
-    // With what was known before each reply, and what the model was to write.
+    // The prompt and the reply of each model call.
     std::vector<KnownReplies::Asked> asked = {};
     Duration time{0};
 };
@@ -47,7 +47,7 @@ QString call(const QString& tool, const QString& arguments) {
     return R"({"tool": ")" + tool + R"(", "arguments": {)" + arguments + "}}";
 }
 
-// What is true of this desktop: an answer that names what no tool gave would be sent back.
+// The answers fit this desktop: an answer that no tool supports would be sent back.
 std::vector<Case> cases() {
     auto tomorrow = QDate::currentDate().addDays(1).toString(Qt::ISODate);
     auto day = R"("from": ")" + tomorrow + R"(", "to": ")" + tomorrow + "\"";
@@ -78,14 +78,14 @@ std::vector<Case> cases() {
                R"("text": "There is nothing in your calendar tomorrow, and no reminder either.")")}},
         {"write a letter to my manager Ms Nguyen and ask for leave from 12 to 16 May, my sister is getting "
          "married",
-         // Read in the chat: one that is to be sent is written into a mail program.
+         // This letter is read in the chat; one to be sent would be written into a mail program.
          {understood("Write a letter asking for leave from 12 to 16 May", "", "none", true),
           R"({"facts": ["to Ms Nguyen, the manager", "leave from 12 to 16 May", "the sister is getting married"], "missing": ""})",
           call("final_answer", R"("text": ")" + letter + "\"")}},
     };
 }
 
-// Which bytes of a call the model chooses: values, and where a list ends. All others follow from the schema.
+// Marks the bytes of a call that the model chooses: values, and where a list ends. All others follow from the schema.
 std::vector<bool> chosenBytes(const QByteArray& json) {
     std::vector<bool> chosen;
     bool isInText = false, isKey = false;
@@ -115,7 +115,7 @@ std::vector<bool> chosenBytes(const QByteArray& json) {
 
 Task<bool> shutDown(OrvaneKernel& kernel) { co_return co_await kernel.shutDown(); }
 
-// Orvane from its start to its end, with a file in the model's place.
+// A whole Orvane that uses the given model file.
 class House {
 public:
     House(const QString& home, const QString& file, int threads)
@@ -142,8 +142,8 @@ public:
     }
     ~House() { finished(shutDown(*core->kernel)); }
 
-    // Until the model has read ahead what it could. On a busy computer that takes too long; what the requests below need
-    // is read first.
+    // Waits until the model has read ahead all that it can, or for three minutes on a busy computer. The model begins
+    // with the texts that the requests below need.
     Duration readAhead() {
         auto start = m_clock.steady(), lastBusy = start;
         auto isDone = [&] {
@@ -168,7 +168,7 @@ public:
             qFatal("%s: no answer", qPrintable(asked.request));
         if (auto record = core->trace.last())
             std::printf("    %s\n", qPrintable(record->summary(AppLanguage::en)));
-        // This does not depend on what else the computer does.
+        // These counts do not depend on the computer's load.
         std::printf("    read %d tokens in %d goes\n", m_runtime.work.tokens, m_runtime.work.goes);
     }
 
@@ -181,18 +181,17 @@ private:
     LlamaRuntime m_llama;
     KnownReplies m_runtime;
     FileSecrets m_secrets;
-    // Nobody else's need for memory ends the measurement.
+    // Simulated, so that other programs' need for memory does not end the measurement.
     SimulatedDesktop m_desktop;
 
 public:
     std::optional<OrvaneCore> core;
 };
 
-// What the bare runtime knows after the system texts, by their length.
+// The bare runtime's state after the system texts, by their length.
 using SystemTexts = std::map<int, std::vector<uint8_t>>;
 
-// The same tokens as a bare loop reads and writes them, without what it can know before: system texts, but for the short
-// one that names the task.
+// The time of a bare loop for the same tokens. It already knows the system texts, except the short one with the task.
 Duration unavoidable(BareLoop& bare, SystemTexts& before, const Case& asked, const Vocabulary& vocabulary) {
     Duration time{0};
     int tokens = 0, goes = 0;
@@ -219,7 +218,7 @@ Duration unavoidable(BareLoop& bare, SystemTexts& before, const Case& asked, con
             pieces.back().push_back(token);
             at = end;
         }
-        // With each token it looks back at all that was read before, as our model does.
+        // Starts after the system texts, because attention to earlier tokens takes time, too.
         auto systemText = prompt.tokens.begin() + (prompt.systemText > 256 ? prompt.systemText : 0);
         auto& state = before[int(systemText - prompt.tokens.begin())];
         if (state.empty()) {

@@ -1,5 +1,5 @@
-// Our whole road of a reply beside a bare loop over the runtime, with a small model of random weights: the smaller the
-// model, the more our part counts. On one thread each, so that other programs disturb little.
+// Compares our generation of a reply with a bare loop over the runtime. The model is small and has random weights, so
+// that our own part counts most. Each side has one thread, so that other programs disturb little.
 #include "inference/Generation.h"
 #include "inference/llama/LlamaRuntime.h"
 
@@ -17,7 +17,7 @@
 
 using namespace orvane;
 
-// The road of a reply, but for the model's choice: a worker writes, the main loop reads.
+// Generates a reply as Orvane does: a worker writes, the main loop reads.
 class Ours {
 public:
     explicit Ours(const QString& file)
@@ -154,11 +154,11 @@ int main(int argc, char** argv) {
     bench.row("from a stop to the end, beside one token", median(stopTimes), median(tokenTimes),
               {.ratioAtMost = 1});
 
-    // What 200 loads leave behind.
+    // The memory that 200 loads leave behind.
     auto loadAndUnload = [](int times) {
         for (int i = 0; i < times; ++i)
             Ours(TEST_MODELS "/plain.gguf").ask({.messages = {Message::user("Hi")}, .maxTokens = 1});
-        // What the allocator keeps for later is nobody's.
+        // Memory that the allocator keeps for later does not count.
         malloc_trim(0);
         QFile status("/proc/self/statm");
         return status.open(QFile::ReadOnly) ? status.readAll().split(' ')[1].toLongLong() * 4 / 1024 : 0;

@@ -85,7 +85,7 @@ static void compareChoices(Comparison& bench, RuntimeGrammar& runtime,
         {.ratioAtMost = 0.1}, 3);
 }
 
-// A model that has learnt nothing wants nonsense; whatever it wants, its replies are calls of a tool.
+// An untrained model writes nonsense, but its replies must still be tool calls.
 static int repliesThatAreCalls(int replies, const std::vector<ToolPointer>& tools) {
     const auto schema = ToolCallGrammar::schema(tools, false).value();
     std::atomic<int> next = 0, valid = 0;

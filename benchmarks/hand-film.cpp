@@ -1,6 +1,6 @@
-// ./bench hand-film FOLDER [MINUTES]: holds a drawn hand and a real one on film before the camera of a whole Orvane, on a
-// desktop of its own, and tells what another program on that desktop saw of it. The folder gets pictures of the screen. With
-// minutes, a hand then only moves about for so long, and every click is counted.
+// ./bench hand-film FOLDER [MINUTES]: shows a drawn hand and a filmed one to the camera of a whole Orvane, and prints the
+// pointer events that another program on the same desktop got. Saves pictures of the screen in FOLDER. With MINUTES, a
+// hand then only moves for that long, and every click is counted.
 #include "desktop/RealDesktop.h"
 #include "hands/DrawnHand.h"
 #include "hands/FilmedHand.h"
@@ -39,7 +39,7 @@ public:
         xcb_map_window(m_server.connection(), m_window);
         xcb_flush(m_server.connection());
     }
-    // Now and then: the desktop keeps only so much for a program that does not look.
+    // Call this regularly: the desktop keeps only so many events for a program.
     void look() {
         while (auto* event = xcb_poll_for_event(m_server.connection())) {
             auto type = event->response_type & 0x7f;
@@ -101,7 +101,7 @@ struct Stage {
         overlay->show();
     }
 
-    // At the pace of a camera, which looks from a thread of its own.
+    // Shows the pictures at a camera's pace, and from another thread, like a camera.
     void play(const std::function<QImage(int)>& picture, int count, double pace = 1) {
         auto start = clock.steady();
         for (int i = 0; i < count; ++i) {
@@ -115,7 +115,7 @@ struct Stage {
     }
 };
 
-// What the whole program spends on a second of a moving hand, in parts of one core.
+// The program's processor time for a second of a moving hand, as a part of one core.
 double load(Stage& stage, const std::vector<QImage>& film) {
     auto spent = [] {
         timespec time{};
@@ -127,13 +127,13 @@ double load(Stage& stage, const std::vector<QImage>& film) {
     for (int i = 0; i < frames; ++i) {
         std::thread camera([&] { stage.cameras.show(film[size_t(i) % film.size()]); });
         camera.join();
-        // Also on a busy machine each is drawn before the next comes.
+        // Gives even a busy machine time to draw each picture.
         runUntil([&, until = stage.clock.steady() + 25ms] { return stage.clock.steady() >= until; });
     }
     return (spent() - before) / frames * 30;
 }
 
-// How much more it is with the overlay: finding the hand and making the pictures is not its work.
+// Compares the load with and without the overlay, because finding the hand and making the pictures do not count.
 void weighOverlay(Stage& stage, const DrawnHand& artist) {
     std::vector<QImage> film;
     for (int i = 0; i < 30; ++i) {
@@ -207,7 +207,7 @@ int main(int argc, char** argv) {
         int frames = int(std::atof(argv[2]) * 60 * 30);
         auto start = stage.clock.steady();
         stage.overlay->hide();
-        // Wherever a hand goes, near and far, a little turned and a little bent.
+        // The hand moves everywhere, near and far, slightly turned and bent.
         stage.play(
             [&](int i) {
                 witness.look();

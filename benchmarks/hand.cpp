@@ -1,6 +1,5 @@
-// A frame of the camera on its way to the pointer, beside the bare run of the model for joints; then what the person feels:
-// how far the pointer trails the hand, and how much it trembles. Times are those of the processor alone, since other work on
-// the machine is none of ours.
+// Measures the way of a camera frame to the pointer, beside a bare run of the joint model; then how far the pointer
+// trails the hand, and how much it trembles. Only processor time counts, so that other programs do not matter.
 #include "base/Files.h"
 #include "hands/DrawnHand.h"
 #include "phantom/PhantomLandmarkTracker.h"
@@ -38,7 +37,7 @@ struct LastPlace : PhantomEventSink {
     void endDrag(QPointF) override {}
 };
 
-// All that happens to a picture.
+// The whole way of a picture.
 struct Tracking {
     SystemClock clock;
     OneScreen screen;
@@ -66,7 +65,7 @@ struct Tracking {
     }
 };
 
-// A camera's picture is never quite still.
+// Adds noise, as every camera does.
 QImage noisy(QImage picture) {
     auto* random = QRandomGenerator::global();
     for (int y = 0; y < picture.height(); ++y) {
@@ -88,7 +87,7 @@ Duration processorTime(const std::function<void()>& work) {
     return std::chrono::seconds(after.tv_sec - before.tv_sec) + Duration(after.tv_nsec - before.tv_nsec);
 }
 
-// How long ago the hand was where the pointer is, while it moves evenly.
+// The delay of the pointer behind an evenly moving hand.
 Duration lag(const DrawnHand& artist, double speed) {
     Tracking tracking;
     double place = 0.32, sum = 0;
@@ -110,7 +109,6 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
     const DrawnHand artist;
-    // It goes to and fro.
     std::vector<RecordedPicture> film;
     for (int i = 0; i < 30; ++i) {
         double place = 0.5 + 0.05 * std::sin(i * 2 * M_PI / 30);

@@ -1,4 +1,4 @@
-// Writing down an entry beside a bare append of a line as long, both flushed to the disk; and checking a
+// Measures writing an entry, beside a bare append of a line of that length, both flushed to the disk; and checking a
 // chain of 100,000 entries.
 #include "base/Crypto.h"
 #include "base/Files.h"
@@ -32,7 +32,7 @@ int main(int argc, char** argv) {
     record();
     auto file = QDir(folder.filePath("audit")).entryInfoList({"audit-*"}).first().filePath();
     auto line = Files::read(file).value();
-    // On a worker too: how long a flush takes depends on which threads flushed before.
+    // Also on a worker, because the time of a flush depends on which threads flushed before.
     Worker worker("bare");
     int bare = ::open(qPrintable(folder.filePath("bare")), O_WRONLY | O_CREAT | O_APPEND, 0600);
     auto append = [&] {

@@ -1,6 +1,6 @@
-// What a step of the agent loop costs beside the model's own time: the conversation is cut to its length, the reply read,
-// the tool checked and run, its result written into the conversation. The reference writes that conversation and the
-// tools' schemas out as JSON once, as every client of a model must in each step.
+// Measures a step of the agent loop without the model: cutting the conversation to length, reading the reply, checking
+// and running the tool, and adding its result. The reference writes the conversation and the tools' schemas as JSON once,
+// as every client of a model must in each step.
 #include "agent/Orchestrator.h"
 #include "support/Comparison.h"
 #include "support/Finished.h"

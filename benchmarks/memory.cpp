@@ -1,5 +1,5 @@
-// What each request asks of the memory: the few memories that bear on it, among 5,000, beside the full-text
-// query alone; and the newest turns of its conversation.
+// Measures what each request reads from memory: the few relevant memories among 5,000, beside the full-text query alone;
+// and the newest turns of its conversation.
 #include "base/Database.h"
 #include "memory/ThreadStore.h"
 #include "support/Comparison.h"

@@ -1,5 +1,5 @@
-// The orb on a desktop of its own, drawn by the processor alone: what it costs while Orvane thinks, while it only moves and
-// when it has come to rest. The references are a still picture that is drawn as often, and a process without the orb.
+// Measures the orb's processor time on its own desktop: while Orvane thinks, while the orb only moves, and at rest. The
+// references are a still picture that is drawn as often, and a process without the orb.
 #include "desktop/RealDesktop.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Comparison.h"
@@ -18,7 +18,7 @@
 
 using namespace orvane;
 
-// What the process takes of a processor in a second, while it does nothing but wait for events.
+// The processor time that this process takes per second while it only handles events.
 static Duration costOfASecond() {
     auto used = [] {
         timespec time{};

@@ -1,5 +1,5 @@
-// A thousand replies of models with random weights, held to the schema of the tools: every one must be a valid call, and
-// must be written word for word alike whether the model reads ahead what it will probably write or not.
+// Writes a thousand replies with models of random weights, held to the schema of the tools. Every reply must be a valid
+// call, and the same text whether the model guesses ahead or not.
 //     ./bench replies [COUNT]
 #include "inference/Generation.h"
 #include "inference/SampleTools.h"
@@ -29,7 +29,7 @@ static QString write(LoadedModel& loaded, GenerateRequest request, Generation::O
     return reply;
 }
 
-// 0 when the model stands at the same place, about 1 at unrelated ones.
+// 0 for equal states of a model, about 1 for unrelated ones.
 static double difference(const std::vector<float>& a, const std::vector<float>& b) {
     double apart = 0, size = 0;
     for (size_t i = 0; i < a.size(); ++i) {
@@ -49,9 +49,9 @@ int main(int argc, char** argv) {
         // So small a model has no work for more threads.
         ModelFiles files{.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)};
         LoadedModel loaded(kind, runtime.load(files, {.threads = 1}, {}));
-        // A model that wants to write what the random one came up with, as a trained one would.
+        // Like a trained model, this one is sure of its reply, which the random model made up.
         KnownReplies known(runtime, 1);
-        // So small a model is hardly worth a guess.
+        // Makes guesses pay, which they hardly do with so small a model.
         known.costOfGuess = 0.2;
         LoadedModel sure(kind, known.load(files, {}, {}));
         for (int i = 0; i < (count + 2) / 3; ++i) {
@@ -66,7 +66,7 @@ int main(int argc, char** argv) {
             auto reply = write(loaded, request, {}, &reason);
             ++written;
             auto fault = tools.fault(reply);
-            // One that was cut is whole as well.
+            // A reply that was cut off must be a whole call, too.
             if (!fault && reason != "stop" && reason != "length") fault = reason;
             if (fault) {
                 ++faults;
@@ -83,7 +83,7 @@ int main(int argc, char** argv) {
                 auto alone = write(sure, request, {.guess = false});
                 auto place = known.own;
                 auto ahead = write(sure, request, {.guess = true});
-                // Where there is nothing left to say, the model is not asked for white space.
+                // White space may differ: the model is not asked for it where nothing else is left to write.
                 if (JsonValue::parse(alone.toUtf8()) != call || ahead != alone
                     || difference(place, known.own) > 0.1) {
                     ++different;

@@ -1,5 +1,5 @@
-// What a person waits for before the model even begins: Orvane's start, and the way of a request from their words to the
-// first step. With 5,000 memories and 200 conversations, beside a home that is still empty.
+// Measures the wait before the model begins: Orvane's start, and a request from the person's words to the first step.
+// Compares a home with 5,000 memories and 200 conversations with an empty one.
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "shell/OrvaneCore.h"
@@ -40,7 +40,7 @@ struct House {
 
     ~House() { quit(); }
 
-    // From nothing to the conversation that the chat shows.
+    // The time from the start to the conversation in the chat.
     Duration launch() {
         quit();
         auto start = clock.steady();

@@ -1,5 +1,5 @@
-// Reading a window of 4,000 elements beside the same questions without any sense made of the answers, and the text that
-// a model gets of it. The window is another process of this program, on a desktop of its own.
+// Measures reading a window of 4,000 elements, beside the same questions with their answers ignored, and writing its text
+// for a model. The window belongs to another process of this program, on a desktop of its own.
 #include "base/Worker.h"
 #include "desktop/RealDesktop.h"
 #include "platform/MemorySecrets.h"
@@ -30,7 +30,7 @@ static int showWindow(int argc, char** argv) {
     return QApplication::exec();
 }
 
-// A hundred under way, as many kinds as a button is asked.
+// Keeps a hundred calls under way, of all kinds that a button gets.
 static void askBare(const QDBusConnection& bus, const std::vector<ElementHandle>& elements) {
     std::deque<QDBusPendingCall> underWay;
     auto ask = [&](const ElementHandle& element, const QString& interface, const QString& method,
@@ -66,7 +66,7 @@ int main(int argc, char** argv) {
     LinuxPlatform linux_(clock, secrets);
     auto computer = linux_.ports();
     computer.accessibility.switchOn();
-    // Qt tells of its windows only when it was asked to before its start.
+    // Qt describes its windows only if accessibility was on before its start.
     settle();
     auto& app = desktop.start(QCoreApplication::applicationFilePath(), {"--window"});
 
@@ -88,7 +88,7 @@ int main(int argc, char** argv) {
     auto address = QDBusConnection::sessionBus().call(
         QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress"));
     auto bus = QDBusConnection::connectToBus(address.arguments().value(0).toString(), "bare");
-    // On a thread of its own, as ours are.
+    // On a thread of its own, like our calls.
     Worker worker("bare");
     Comparison bench("The window of another app, " + QString::number(elements.size()) + " elements");
     bench.row(

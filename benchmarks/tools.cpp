@@ -1,4 +1,4 @@
-// What each step of the agent loop asks of the tools: the list for the model, the call in its reply.
+// Measures the tools' part in each step of the agent loop: listing them for the model, and reading the call in its reply.
 #include "tools/ReplyCleaner.h"
 #include "tools/ToolCallGrammar.h"
 #include "tools/ToolCallParser.h"
@@ -17,7 +17,7 @@ static void read(const QString& reply) {
     ToolCallParser::partialAnswer(cleaned);
 }
 
-// Replies of 2,000 characters, each malformed in one of the ways that models know.
+// Replies of 2,000 characters, each malformed in a way that is common among models.
 static void readReplies(Comparison& bench) {
     const QString sentence = "Lan asks whether the \\\"blue\\\" room is free at nine o'clock; it is. ";
     const QString body = sentence.repeated(40).first(1900);
@@ -67,8 +67,8 @@ static void listAndValidate(Comparison& bench) {
         [&] { ToolCallGrammar::schema(registry.tools(SecurityTier::dangerous, {}, scope), true); }, names);
 }
 
-// What takes a careless parser quadratic time. Ours is the time for 64 KB out of 1 MB, the reference that for
-// 64 KB alone: one and the same when the time grows with the length.
+// Replies that take a careless parser quadratic time. Our figure is the time for 64 KB out of 1 MB, the reference that
+// for 64 KB alone: both are equal if the time grows with the length.
 static void readHostileReplies(Comparison& bench) {
     struct Hostile {
         const char* name;

@@ -1,5 +1,5 @@
-// What it costs to listen for the name in a quiet room, and how soon what was said is text: beside a bare look at the same
-// sound, and the bare recogniser. The model is a small one in the form of real ones.
+// Measures listening for the name in a quiet room, beside a bare look at the same sound; and turning speech into text,
+// beside the bare recogniser. The model is small, but built like real ones.
 #include "base/Files.h"
 #include "inference/whisper/WhisperRecogniser.h"
 #include "support/Comparison.h"
@@ -32,13 +32,13 @@ static Samples room(Duration length) {
     return samples;
 }
 
-// The whole way of the sound, from the gate on; the time that it counts is that of the sound itself.
+// The whole way of the sound, from the gate on. Its clock follows the sound and not real time.
 struct Listener {
     QTemporaryDir folder;
     ManualClock clock;
     HubCache cache{folder.path()};
     HubClient hub{cache, clock, QUrl("http://127.0.0.1:9")};
-    // It is no model that anybody publishes.
+    // Nobody publishes this model, so it has no digest.
     ModelManifest manifest{
         {{"openai_whisper-small", "ggerganov/whisper.cpp", "main", {{"ggml-small.bin", ""}}}}};
     GatedHubDownloader downloader{NetworkGate::closed(), hub, clock, manifest};

@@ -1,5 +1,5 @@
-// Pages as text. The worst pages of the size at which reading stops take no longer than others, and twice as long as
-// those of half their size; an ordinary article stands beside libxml2, which finds its text too.
+// Measures turning pages into text. The worst pages of the largest size that is read may take no longer than others, and
+// twice as long as those of half the size. An ordinary article is compared with libxml2.
 #include "base/HTMLText.h"
 #include "web/SearchProvider.h"
 
@@ -35,7 +35,7 @@ QString article() {
     return html + "</article><footer>&copy; News</footer></body></html>";
 }
 
-// Our own share of the processor, which a busy machine does not stretch.
+// This thread's processor time, which a busy machine does not stretch.
 Duration processorTime(const std::function<void()>& work) {
     auto now = [] {
         timespec time{};
@@ -47,7 +47,7 @@ Duration processorTime(const std::function<void()>& work) {
     return now() - start;
 }
 
-// The text of the whole page, scripts included: less than we do.
+// The text of the whole page with its scripts, which is less work than ours.
 qsizetype textLength(const QByteArray& html) {
     auto* page =
         htmlReadMemory(html.constData(), int(html.size()), nullptr, "UTF-8",

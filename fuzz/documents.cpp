@@ -1,4 +1,4 @@
-// Documents that somebody sent: the parts of each format that read bytes. The first byte says which one.
+// Reads documents from others. The first byte chooses the format.
 #include "base/HTMLText.h"
 #include "formats/CSV.h"
 #include "formats/OldWord.h"
@@ -42,7 +42,7 @@ void fuzz(QByteArrayView input) {
         CSV::rows(QString::fromUtf8(bytes), ',');
         return;
     default:
-        // What is read can be written, and read again.
+        // A table must survive writing and reading again.
         if (auto sheets = Sheet::read(bytes)) {
             auto again = Sheet::read(Sheet::written(*sheets));
             if (!again || again->size() != sheets->size()) std::abort();

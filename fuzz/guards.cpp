@@ -1,5 +1,4 @@
-// Answers of a model, as the checks read them that keep false claims, talk about the reply format and a stranger's
-// name from the person.
+// Runs a model's answer through the checks for false claims, leaked reply formats and another vendor's name.
 #include "agent/HonestyFilter.h"
 #include "agent/Identity.h"
 #include "request/Understanding.h"

@@ -1,4 +1,4 @@
-// Web pages, as anybody may write them.
+// Reads untrusted web pages.
 #include "base/HTMLText.h"
 #include "web/SearchProvider.h"
 
@@ -12,7 +12,7 @@ void fuzz(QByteArrayView input) {
     auto html = QString::fromUtf8(input);
     for (const auto& text : {HTMLText::readable(html), HTMLText::document(html)}) {
         if (text.startsWith('\n') || text.endsWith('\n') || text.contains("\n\n")) std::abort();
-        // What cells repeat is kept within bounds.
+        // Repeated table cells must not inflate the text.
         if (text.size() > 2 * html.size() + 50'000) std::abort();
     }
     for (const auto& result : SearchProvider::results(html, QUrl("http://search.example/?q=x"))) {

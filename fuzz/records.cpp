@@ -1,4 +1,4 @@
-// What others send into the person's calendar and address book, and times as people say them.
+// Reads calendar entries and contacts from others, and times as people say them.
 #include "calendar/SpokenTime.h"
 #include "platform/linux/ICalendar.h"
 #include "platform/linux/VCard.h"
@@ -22,7 +22,7 @@ void fuzz(QByteArrayView input) {
     for (const auto& reminder : calendar.reminders()) calendar.withCompleted(reminder.id, true, now);
     readVCard(text);
 
-    // Whatever it says must be a time that the model can then give.
+    // A contradiction must come with a text for the model.
     auto told = SpokenTime::mismatch(now.addSecs(5 * 3600 + 7 * 60), text, now);
     if (told && told->isEmpty()) std::abort();
 }

@@ -1,4 +1,4 @@
-// What a model writes, read as a tool call in every way in which it is read.
+// Reads a model's reply as a tool call, with every parser for one.
 #include "tools/ReplyCleaner.h"
 #include "tools/ToolCallParser.h"
 

@@ -1,4 +1,4 @@
-// Workbooks and tables in plain text that somebody sent, and questions on them. The first byte says which one.
+// Reads workbooks and CSV files from others, and answers questions on them. The first byte chooses the format.
 #include "documents/Tables.h"
 #include "documents/Zip.h"
 #include "formats/CSV.h"
@@ -33,7 +33,7 @@ static std::vector<Sheet> sheets(char kind, const QByteArray& bytes) {
 void fuzz(QByteArrayView input) {
     if (input.isEmpty()) return;
     auto found = sheets(input.front(), input.sliced(1).toByteArray());
-    // What the reader hands over arrives whole; only marks of the byte order may get lost.
+    // All rows must survive writing and reading again; only byte order marks may get lost.
     auto again = Sheet::read(Sheet::written(found));
     auto rowCount = [](const Sheet& sheet) { return sheet.rows.size(); };
     if (!again || !std::ranges::equal(*again, found, {}, rowCount, rowCount)) std::abort();

@@ -1,4 +1,4 @@
-// What a model makes of a request, held against the person's words. The words are the first line of an input.
+// Checks a model's reading of a request against the person's words, which are the first line of the input.
 #include "agent/UnderstandingPass.h"
 #include "base/Text.h"
 
@@ -13,7 +13,7 @@ void fuzz(QByteArrayView input) {
     auto words = text.section('\n', 0, 0);
     auto read = UnderstandingPass::parse(text.section('\n', 1), {words});
     if (!read.wasRead && read != Understanding()) std::abort();
-    // The model may only leave things out.
+    // The model may leave words out, but not invent any.
     auto folded = Text::fold(words);
     for (const auto& recipient : read.recipients) {
         if (recipient.isEmpty() || !folded.contains(Text::fold(recipient))) std::abort();

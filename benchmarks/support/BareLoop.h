@@ -1,4 +1,4 @@
-// What anybody would write over the runtime: read the prompt, take the likeliest token, read it, and so on.
+// The simplest loop over the runtime: read the prompt, take the likeliest token, read it, and so on.
 #pragma once
 
 #include <QString>

@@ -1,4 +1,4 @@
-// One benchmark: our figure beside a reference measured in the same run, a row each, the ratio last.
+// One benchmark. Each row has our figure, a reference measured in the same run, and their ratio.
 //
 //     Comparison bench("Reading a reply");
 //     bench.row("malformed", [&] { parse(reply); }, [&] { scan(reply); }, {.atMost = 100us});
@@ -16,7 +16,7 @@ struct Goal {
     // Ours may take at most this long, and at most this many times the reference.
     std::optional<Duration> atMost;
     std::optional<double> ratioAtMost;
-    // And at most so much longer than it.
+    // Ours may take at most this much longer than the reference.
     std::optional<Duration> moreAtMost;
 };
 
@@ -24,8 +24,7 @@ class Comparison {
 public:
     explicit Comparison(QString title);
 
-    // Runs both by turns and compares their medians, so that a noisy machine hits both alike. Gives our
-    // median.
+    // Runs both by turns and compares their medians, so that a noisy machine hits both alike. Returns our median.
     Duration row(const QString& name, const std::function<void()>& ours,
                  const std::function<void()>& reference, Goal goal = {}, int rounds = 30);
     // The same for work of which only a part counts: each call gives the time of that part.

@@ -1,4 +1,4 @@
-// A language model that takes no time, so that what remains is ours.
+// A language model that takes no time, so that only our own time is measured.
 #pragma once
 
 #include "inference/InferenceProvider.h"

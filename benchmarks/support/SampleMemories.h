@@ -1,4 +1,4 @@
-// What a person has told Orvane in a few years.
+// The memories that Orvane may gather in a few years.
 #pragma once
 
 #include "base/Files.h"
@@ -10,8 +10,8 @@
 
 namespace orvane {
 
-// 5,000 memories, each made of halves of two that a person could have, so that their words are as common as
-// words are. 500 are English and have vectors.
+// 5,000 memories. Each joins halves of two realistic ones, so that words are as common as usual. 500 are English, with
+// vectors.
 inline void fillWithMemories(MemoryStore& store) {
     QStringList english, vietnamese;
     for (const auto& line :

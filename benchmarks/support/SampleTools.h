@@ -1,4 +1,4 @@
-// As many tools as a full Orvane offers its model, each as long as they usually are.
+// As many tools as a full Orvane offers its model, each of the usual length.
 #pragma once
 
 #include "tools/ToolRegistry.h"

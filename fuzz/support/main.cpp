@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <ctime>
 
-// Our own share of the processor, which a busy machine does not stretch.
+// This thread's processor time, which a busy machine does not stretch.
 static double processorMs() {
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -28,7 +28,7 @@ static double timeOf(QByteArrayView input) {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     QByteArrayView input(data, qsizetype(size));
     double time = timeOf(input);
-    // Once may be the machine's fault.
+    // A single slow run may be the machine's fault.
     for (int again = 0; again < 3 && time > 50; ++again) time = std::min(time, timeOf(input));
     if (time > 50) {
         std::fprintf(stderr, "An input of %zu bytes took %.0f ms\n", size, time);

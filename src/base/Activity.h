@@ -1,4 +1,4 @@
-// Counts work that runs, so that somebody can wait until none is left.
+// Counts running work, so that a caller can wait until none is left.
 //
 //     auto running = activity.begin();            // until the subscription ends
 //     bool idle = co_await activity.waitUntilIdle(clock, 15s);
@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// Copies count the same work, and outlive their owner with it.
+// Copies share one count, which may outlive the original.
 class Activity {
 public:
     Subscription begin() const {
@@ -20,7 +20,7 @@ public:
     }
     bool isIdle() const { return m_state->count == 0; }
 
-    // False when something still runs after the limit. Stops nothing.
+    // False when work still runs after the limit. Stops nothing.
     Task<bool> waitUntilIdle(Clock& clock, Duration limit) const {
         if (isIdle()) co_return true;
         Completion<bool> decided;

@@ -35,7 +35,7 @@ std::optional<QString> sha256OfFile(const QString& path, const std::stop_token& 
 
 // ChaCha20-Poly1305 with a 32-byte key. Sealed: 12 bytes of nonce, the ciphertext, 16 bytes of tag.
 QByteArray seal(QByteArrayView plain, QByteArrayView key, QByteArrayView authenticated = {});
-// Nothing when the key is another or a single bit was changed.
+// Nothing when the key is wrong or any bit was changed.
 std::optional<QByteArray> open(QByteArrayView sealed, QByteArrayView key, QByteArrayView authenticated = {});
 
 bool ed25519Verifies(QByteArrayView message, QByteArrayView signature, QByteArrayView publicKey);

@@ -1,4 +1,4 @@
-// An SQLite database without its C. One thread at a time.
+// An SQLite database, for one thread at a time.
 //
 //     Database notes("/…/notes.sqlite");
 //     notes.run("UPDATE notes SET text = ? WHERE id = ?", {text, id});
@@ -26,7 +26,7 @@ class Database;
 class DatabaseError : public Error {
 public:
     enum class Kind { cannotOpen, query };
-    // A damaged file will be to blame the next time, too. A full disk will not stay full for ever.
+    // A damaged file stays damaged, but a full disk may have space again later.
     enum class Cause { other, damagedFile, fullDisk };
     DatabaseError(Kind kind, const QString& description, Cause cause = Cause::other)
         : Error("database", int(kind), description), kind(kind), cause(cause) {}
@@ -34,7 +34,7 @@ public:
     Cause cause;
 };
 
-// What a "?" stands for. Times are kept as seconds since 1970.
+// The value for a "?". Times are stored as seconds since 1970.
 class DatabaseValue {
 public:
     DatabaseValue(std::nullopt_t) {}
@@ -93,17 +93,17 @@ public:
     DatabaseRows query(const QString& sql, const Values& values = {});
     // The first column of the first row; 0 when there is none.
     qint64 integer(const QString& sql, const Values& values = {});
-    // Gives the number of rows that were inserted, changed or deleted.
+    // Returns the number of rows that were inserted, changed or deleted.
     int run(const QString& sql, const Values& values = {});
-    // Several statements, parted by semicolons.
+    // Several statements, separated by semicolons.
     void runScript(const char* sql);
     qint64 lastInsertedId() const;
 
     // Moves the log's content into the database file itself.
     void checkpoint();
-    // Somebody has deleted the file, or laid another in its place: what is written from then on is lost.
+    // Whether the file was deleted or replaced: whatever is written from then on is lost.
     bool hasLostItsFile() const;
-    // Gives some of the space that deleted rows have left back to the disk.
+    // Returns some of the space of deleted rows to the disk.
     void reclaimSpace();
 
 private:
@@ -119,11 +119,11 @@ private:
 
     QString m_path;
     std::unique_ptr<sqlite3, Closer> m_connection;
-    // Statements that nobody uses at the moment, by their SQL.
+    // Prepared statements that are not in use, by their SQL.
     std::unordered_map<QString, std::unique_ptr<sqlite3_stmt, Finalizer>> m_idle;
 };
 
-// All of several changes, or none: what is not committed is undone.
+// Makes all of several changes or none. Without a commit, the destructor undoes them.
 class Transaction {
 public:
     explicit Transaction(Database& database);

@@ -6,7 +6,7 @@ Task<> expire(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop
     auto start = clock.steady();
     auto pausedBefore = pauses ? pauses->total() : Duration(0);
     while (true) {
-        // First, as `pauses` may be gone once the work has ended.
+        // Comes first, because `pauses` may be gone once the work has ended.
         throwIfStopped(stop);
         if (pauses && pauses->paused()) {
             co_await pauses->resumed(stop);

@@ -1,5 +1,5 @@
-// Bounds work in time: its result if it comes within the limit, else DeadlineExceeded, without waiting for
-// the work to notice. Work that is late is told through its stop token, and its result is dropped.
+// Limits the time of work: returns its result if it comes in time, else throws DeadlineExceeded without waiting for the
+// work to end. Late work is stopped through its token, and its result is dropped.
 //
 //     auto work = [this](std::stop_token stop) { return ask(stop); };
 //     auto reply = co_await Deadline::run(clock, 30s, stop, work);
@@ -9,14 +9,13 @@
 
 namespace orvane {
 
-// The one sign of a time-out: callers tell it apart from every other failure by this type.
+// Callers recognise a time-out by this type.
 class DeadlineExceeded : public Error {
 public:
     DeadlineExceeded() : Error("deadline", 0, "the time limit was exceeded") {}
 };
 
-// Counts the time that does not belong to the work, such as waiting for a person. While `paused()` the limit
-// stands.
+// Counts time that does not belong to the work, such as waiting for a person. The limit does not run while `paused()`.
 class Pauses {
 public:
     virtual ~Pauses() = default;
@@ -44,7 +43,7 @@ Task<> settle(Task<T> work, Completion<T> race) {
 // Ends when the limit has passed, pauses left out.
 Task<> expire(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop);
 
-// Work that is late is told at once, before its caller hears of it: it must not act in between.
+// Stops late work before its caller hears of it, so that the work does nothing in between.
 template <class T>
 Task<> failWhenExpired(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop,
                        std::stop_source work, Completion<T> race) {

@@ -1,5 +1,5 @@
-// What is due at a moment of the wall clock. People and time servers set that, and no timer hears of it; it can be hours ahead
-// until one has been asked. So who waits looks again every minute, and keeps what was missed for a day: it may not be.
+// For things due at a time of the wall clock. No timer notices when that clock is set, and it may be wrong until then. So
+// callers look again every minute, and keep missed entries for a day.
 #pragma once
 
 #include "base/Clock.h"
@@ -14,10 +14,10 @@ inline bool isMissed(const QDateTime& due, Duration mostLate, const QDateTime& n
     return due.msecsTo(now) > mostLate / 1ms;
 }
 
-// It was missed by a clock that may have been wrong.
+// Missed, but perhaps only because the clock was wrong.
 inline bool mayComeBack(const QDateTime& due, const QDateTime& now) { return due.addDays(1) > now; }
 
-// The first that is due, if any.
+// `due` is the earliest time, if any.
 inline Duration untilNextLook(const std::optional<QDateTime>& due, const QDateTime& now) {
     return due ? std::clamp<std::chrono::milliseconds>(now.msecsTo(*due) * 1ms, 50ms, 1min) : 1min;
 }

@@ -1,4 +1,4 @@
-// What is thrown when something fails, and when somebody stopped it.
+// The exceptions: Error for a failure, Cancelled for a stop.
 #pragma once
 
 #include <QString>
@@ -33,7 +33,7 @@ public:
     const char* what() const noexcept override { return "cancelled"; }
 };
 
-// What any caught exception says: an Error's description, else its what().
+// The text of any caught exception: an Error's description, else its what().
 QString describe(const std::exception_ptr& error);
 QString describe(const std::exception& error);
 

@@ -1,11 +1,11 @@
-// What happens while something runs, one event after another, from a writer on any thread to one reader on
-// the main thread. Nothing is lost between them, and a reader that lets go stops the writer.
+// Carries events from a writer on any thread to one reader on the main thread. No event is lost. When the reader closes
+// the stream, the writer is asked to stop.
 //
 //     auto [stream, sink] = makeEventStream<QString>();
 //     sink.send("first");  sink.finish();
 //     while (auto line = co_await stream.next()) print(*line);
 //
-// Of sound, only the newest is worth keeping for a reader that falls behind: `makeEventStream<Samples>(256)`.
+// With a limit, a slow reader gets only the newest events, as for sound: `makeEventStream<Samples>(256)`.
 #pragma once
 
 #include "base/Task.h"
@@ -101,7 +101,7 @@ public:
         }
     }
 
-    // Lets go: the writer is asked to stop.
+    // Asks the writer to stop.
     void close() {
         if (auto state = std::exchange(m_state, nullptr)) state->stop.request_stop();
     }

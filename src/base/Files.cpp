@@ -28,8 +28,8 @@ void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     }
 }
 
-// Beside the file and always the same for it, so that what a crash leaves there goes with the next write. A name may have
-// 255 bytes, and some have nearly all of them.
+// The temporary file lies beside its target and always has the same name, so the next write removes what a crash left.
+// Names have at most 255 bytes, and some come close.
 QByteArray temporaryName(const QString& path) {
     auto name = path.section('/', -1), folder = path.chopped(name.size());
     while (QFile::encodeName(name).size() > 240) name.chop(1);
@@ -44,8 +44,7 @@ struct stat statusOf(const QByteArray& path) {
     return status;
 }
 
-// Both names change places, so that nothing is lost when the file turns out to be another than the one that was seen. Some
-// file systems cannot do that.
+// Swaps the two names, so that nothing is lost if the file is not the one that was seen. Some file systems cannot swap.
 void replace(const QByteArray& name, const QByteArray& path, const QString& seen) {
     auto before = statusOf(path);
     if (stamp(QFile::decodeName(path)) != seen) throw changed();
@@ -66,7 +65,7 @@ void replace(const QByteArray& name, const QByteArray& path, const QString& seen
     if (!isSame) throw changed();
 }
 
-// So that the disk also has the name under which the file is found.
+// Makes sure that the disk also has the file's new name.
 void flushFolder(const QString& path) {
     Descriptor folder(
         ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
@@ -96,14 +95,14 @@ static void put(const QString& path, const QByteArray& bytes, int rights,
     auto folder = QFileInfo(path).absolutePath();
     makeFolder(folder);
     auto name = temporaryName(path);
-    // Two that write the same file at once share its temporary name.
+    // Two writers of one file share its temporary name.
     static std::mutex naming;
     std::unique_lock lock(naming, std::defer_lock);
     auto takeName = [&] {
         lock.lock();
         ::unlink(name);
     };
-    // Without a name until it is whole: whatever ends us meanwhile leaves no half file. Not every file system can.
+    // The file has no name until it is whole, so a crash leaves no half file. Some file systems cannot do that.
     Descriptor file(::open(QFile::encodeName(folder), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights));
     bool isNameless = file.fd >= 0;
     if (!isNameless) {
@@ -195,7 +194,7 @@ void makeFolder(const QString& path) {
     if (parent != path) makeFolder(parent);
     if (::mkdir(QFile::encodeName(path), 0700) == 0) return;
     int reason = errno;
-    // Somebody else may just have made it. A link to a disk that is not there is no folder.
+    // Another process may just have made it. A link to a missing disk is no folder.
     if (!QFileInfo(path).isDir()) throw Error::fromErrno("Could not create the folder " + path, reason);
 }
 

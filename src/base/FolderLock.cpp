@@ -15,7 +15,7 @@ FolderLock::FolderLock(const QString& folder, std::chrono::milliseconds patience
     try {
         Files::makeFolder(folder);
     } catch (const Error&) {
-        // Whoever writes there is told.
+        // The first write there reports the error.
         return;
     }
     m_file = ::open(QFile::encodeName(folder + "/.lock"), O_RDWR | O_CREAT | O_CLOEXEC, Files::ownerOnly);

@@ -10,15 +10,13 @@
 
 namespace orvane {
 
-// Another process has the folder.
 class FolderInUse : public Error {
     using Error::Error;
 };
 
 class FolderLock {
 public:
-    // Creates the folder. Whoever has it may be about to end: that long it waits for them. Where a disk knows no locks,
-    // nobody is kept out.
+    // Creates the folder. If another process has it, waits that long for its end. A disk without locks keeps nobody out.
     explicit FolderLock(const QString& folder, std::chrono::milliseconds patience = {});
 
 private:

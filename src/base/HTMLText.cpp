@@ -39,7 +39,7 @@ constexpr auto namedSigns =
     "IacuteÍ IgraveÌ IcircÎ ItildeĨ IumlÏ OacuteÓ OgraveÒ OcircÔ OtildeÕ OumlÖ UacuteÚ UgraveÙ UcircÛ "
     "UtildeŨ UumlÜ YacuteÝ YgraveỲ YcircŶ YtildeỸ YumlŸ nacuteń ngraveǹ ntildeñ NacuteŃ NgraveǸ NtildeÑ";
 
-// The next sign of a text, or the one that an entity stands for, which `entity` then holds.
+// The next character of a text. An HTML entity is decoded into `entity`.
 QStringView signAt(QStringView text, qsizetype& at, QString& entity, bool isWithinAnother = false) {
     static const auto signs = [] {
         QHash<QString, QString> signs;
@@ -68,7 +68,7 @@ QStringView signAt(QStringView text, qsizetype& at, QString& entity, bool isWith
     return letter;
 }
 
-// Names are compared as numbers, which differ where the names do. Capitals count as small letters.
+// A name as a number, which is faster to compare. Case does not count.
 constexpr quint64 named(QStringView text, quint64 name = 1) {
     for (qsizetype i = 0; i < text.size(); ++i) name = name * 1'099'511'628'211 ^ (text[i].unicode() | 0x20);
     return name;
@@ -76,7 +76,7 @@ constexpr quint64 named(QStringView text, quint64 name = 1) {
 
 consteval quint64 operator""_name(const char16_t* at, size_t size) { return named({at, qsizetype(size)}); }
 
-// What an element does to the text in it and around it. The last three are left out, `besideContent` only of pages.
+// How an element affects the text in and around it. The last three are left out; `besideContent` only in whole pages.
 enum class Kind { separates, inText, endsLine, alone, raw, besideContent, struck, omitted };
 
 Kind kindOf(quint64 name) {
@@ -90,7 +90,7 @@ Kind kindOf(quint64 name) {
         add(Kind::endsLine, "p div li dd tr h1 h2 h3 h4 h5 h6");
         // These have no end, or hold the whole page.
         add(Kind::alone, "html body area base br col embed hr img input link meta source track");
-        // What looks like a tag in these is none.
+        // Their content has no tags.
         add(Kind::raw, "script style");
         add(Kind::struck, "del s strike");
         add(Kind::omitted, "nav svg template");
@@ -102,16 +102,15 @@ Kind kindOf(quint64 name) {
 
 struct Tag {
     quint64 name = 1;
-    // As which element it counts: a row of other elements is a table of its own.
+    // The element that it acts as: a row made of other elements counts as a table.
     quint64 role = 1;
     Kind kind = Kind::separates;
     bool closes = false, isEmpty = false, isHidden = false;
-    // Behind its ">". What a script or a sheet holds belongs to its tag.
+    // After its ">", or after the content of a script or style sheet.
     qsizetype end = 0;
     QStringView inside;
     QVarLengthArray<std::pair<quint64, QStringView>, 8> attributes;
 
-    // Null when there is no such attribute.
     QStringView value(quint64 attribute) const {
         for (const auto& [name, value] : attributes)
             if (name == attribute) return value;
@@ -119,13 +118,13 @@ struct Tag {
     }
 };
 
-// What a page's own styles hide or strike out. Selectors count that have one name or two: "td", ".old", "td.old".
+// Finds what a page's own styles hide. Only selectors with one or two names count: "td", ".old", "td.old".
 class Styles {
 public:
     void add(const Tag& sheet) {
         static const QRegularExpression remark(R"((?s)/\*.*?(\*/|\z)|<!--|-->)"),
             rule(R"(\G([^{}]*+)\{((?:[^{}]++|\{(?2)\})*+)\})");
-        // Another sheet may be for paper alone.
+        // Sheets for other media, such as print, do not count.
         if (sheet.inside.isEmpty() || !QStringView(u"all screen").contains(sheet.value(u"media"_name)))
             return;
         for (const auto& found : rule.globalMatch(sheet.inside.toString().remove(remark))) {
@@ -155,7 +154,7 @@ public:
     }
 
 private:
-    // The greatest look wins. It is odd when the element is not seen; below 0 the style does not say.
+    // The greatest look wins. An odd look hides the element; below 0 the style says nothing.
     static constexpr int inElement = 10, struckOut = 99;
     static int lookOf(QStringView style) {
         auto text = style.toString().remove(u' ').toLower();
@@ -164,17 +163,17 @@ private:
         return display < 0 ? -inElement : text.sliced(display).startsWith(u"display:none") ? 1 : 0;
     }
 
-    // By the product of the two names, or of the one with itself.
+    // The key is the product of the selector's two names, or the square of its only name.
     QHash<quint64, int> m_looks;
 };
 
-// An article has more characters than this, a teaser has not.
+// An article is longer than this, a teaser shorter.
 constexpr qsizetype longText = 400;
 
 // Some programs put the whole page into a form, and some hide it until their scripts have run.
 enum class Source { piece, document, page, pageInForm, hiddenPage };
 
-// Passes over the page once.
+// Reads the page in one pass.
 class Reader {
 public:
     Reader(QStringView html, Source source) : m_html(html), m_source(source) {
@@ -184,7 +183,7 @@ public:
         for (; !m_tables.empty(); m_tables.pop_back()) endRow();
     }
 
-    // Of a page its article alone, where it has a long one.
+    // Only the article if the page has a long one.
     QString text() const {
         for (const auto* part : {&m_article, &m_main})
             if (part->isLong) return m_text.sliced(part->begin, part->end - part->begin).trimmed();
@@ -194,17 +193,17 @@ public:
 private:
     struct Cell {
         int columns = 1, rows = 0;
-        // Where its text begins. Without any it says what its pictures show.
+        // Where its text begins. A cell without text shows the labels of its pictures.
         qsizetype begin = -1;
         QString text;
     };
     struct Table {
-        // Of the row that is being read.
+        // The cells of the current row.
         std::vector<Cell> cells;
         bool givesShape = false;
-        // By column: what reaches down into the next rows.
+        // By column: cells that reach down into the next rows.
         std::map<qsizetype, Cell> above;
-        // The element that is the table, and how many of that name are open.
+        // The element that acts as the table, and how many elements of that name are open.
         quint64 name = u"table"_name;
         int depth = 1;
     };
@@ -216,7 +215,7 @@ private:
 
     // ---- Text
 
-    // A word, or what stands between two.
+    // Reads a run of plain letters, or one other character.
     void readText() {
         auto begin = m_at;
         while (m_at < m_html.size() && m_html[m_at] > u' ' && m_html[m_at] < u'\x7F' && m_html[m_at] != u'<'
@@ -229,7 +228,7 @@ private:
         auto code = text[0].unicode();
         bool endsLine = (code >= 0x0A && code <= 0x0D) || code == 0x85 || code == 0x2028 || code == 0x2029;
         if (!endsLine && code != ' ' && code != '\t' && !(m_opensCell && text[0].isSpace())) return add(text);
-        // In the middle of a sentence a line break is a blank.
+        // Within a sentence, a line break is a blank.
         m_isBroken |= endsLine;
         m_gap = std::max(m_gap, endsLine && (m_keepsLines || m_followsTag) ? lineEnd : blank);
     }
@@ -283,7 +282,7 @@ private:
         return true;
     }
 
-    // What begins at this "<". It has no end when it is only that, and no name when it is a remark.
+    // The tag at this "<". A plain "<" gives no end, and a comment no name.
     Tag tagAt(qsizetype at) {
         Tag tag;
         auto next = at < m_lastTag ? m_html[at + 1] : QChar();
@@ -332,14 +331,14 @@ private:
             if (!isValue) tag.attributes.push_back({named(text), u""});
             if (std::exchange(isValue, false) && !tag.attributes.empty()) tag.attributes.back().second = text;
         }
-        // A quotation mark that nobody closes would take the rest of the page.
+        // An unclosed quotation mark would take the rest of the page.
         m_hasQuotes = m_hasQuotes && at < m_html.size();
         tag.end = (at < m_html.size() ? at : m_html.indexOf(u'>', nameEnd)) + 1;
     }
 
     void readInText(const Tag& tag, qsizetype begin) {
         bool isLink = tag.name == u"a"_name;
-        // What touches here stands side by side on a page, as in a menu. Programs that write letters cut words so.
+        // Elements that touch are separate on a page, as in a menu. In documents they may be parts of one word.
         bool standsApart = isLink || m_source != Source::document;
         if (standsApart && !tag.closes && m_afterText == begin) m_touches = !m_text.isEmpty();
         if (standsApart && tag.closes) m_afterText = m_at;
@@ -351,13 +350,13 @@ private:
         auto role = tag.name == u"tr"_name ? QStringView() : tag.value(u"role"_name);
         if (role == u"row") tag.role = u"table"_name;
         if (role.endsWith(u"cell") || role.endsWith(u"header")) tag.role = u"td"_name;
-        // The end of a row does not say that it is one.
+        // A closing tag names no role, so the open elements of its name are counted.
         if (m_tables.empty() || m_tables.back().name != tag.name || role == u"row") return;
         if ((m_tables.back().depth += tag.closes ? -1 : 1) == 0) tag.role = u"table"_name;
     }
 
     void readBlock(const Tag& tag) {
-        // What holds a block is no mark, and other text may be counted from here on.
+        // A link around a block is no note mark, and the text before it may be rewritten from here on.
         m_link = m_shifted = closed;
         bool isTable = tag.role == u"table"_name, isRow = tag.role == u"tr"_name;
         if (isTable && !tag.closes && !m_tables.empty()) m_tables.back().givesShape = true;
@@ -400,7 +399,7 @@ private:
         return isLeftOut && !tag.isEmpty && m_unclosed.size() < 16;
     }
 
-    // Where an element ends. When not each of its name is closed, the next one ends it too; the last one stays.
+    // Where an element ends: at the next tag of its name if those are not always closed. The last one is kept.
     qsizetype endOf(const Tag& tag) {
         qsizetype nextOne = 0;
         int depth = 1;
@@ -419,7 +418,7 @@ private:
 
     // ---- Tables
 
-    // One line, with a place for each cell. A row with a table or much text in it only gives the page its shape.
+    // Writes a row as one line, with a place for each cell. A row with a table or much text is only layout.
     void endRow() {
         constexpr qsizetype longestRow = 1000, mostCells = 200;
         m_opensCell = false;
@@ -439,12 +438,12 @@ private:
         }
         if (length == 0 || length > longestRow) return;
         QStringList texts;
-        // Behind the last cell there may be more from above.
+        // Cells from the rows above may lie behind the last cell.
         cells.push_back({.columns = 0});
         for (auto& cell : cells) {
             for (Cell* above; (above = &table.above[texts.size()])->rows > 0; --above->rows)
                 texts += above->text;
-            // What is repeated makes no page longer than it was.
+            // Repeated cells must not make the text longer than the page.
             if (m_text.size() > m_html.size()) cell.columns = cell.rows = std::min(cell.columns, 1);
             for (--cell.rows; cell.columns > 0; --cell.columns) {
                 if (cell.rows > 0) table.above[texts.size()] = cell;
@@ -458,7 +457,7 @@ private:
         m_text += texts.join(" | ").trimmed();
     }
 
-    // What stands above its line, or below, in signs of its own.
+    // Replaces raised or lowered text with signs such as "²".
     void place(bool isRaised) {
         constexpr qsizetype longest = 20;
         auto position = isRaised ? Typesetting::Position::above : Typesetting::Position::below;
@@ -473,7 +472,7 @@ private:
         m_text += text;
     }
 
-    // The mark of a note is a link that touches what it is about: "45[2]".
+    // A note's mark is a link that directly follows a word: "45[2]".
     bool markNote(qsizetype begin, bool isRaised) {
         auto mark = QStringView(m_text).sliced(begin);
         auto last = begin > 0 ? m_text[begin - 1] : u' ';
@@ -487,20 +486,20 @@ private:
     QStringView m_html;
     Source m_source;
     qsizetype m_at = 0, m_lastTag = m_html.lastIndexOf(u'>');
-    // Whether each comment and each quotation mark has had its end so far.
+    // Whether all comments and quotation marks were closed so far.
     bool m_hasComments = true, m_hasQuotes = true;
     Styles m_styles;
 
     QString m_text;
-    // What parts the next sign from the text so far.
+    // The gap between the text so far and the next character.
     enum Gap { nothing, blank, lineEnd } m_gap = nothing;
     bool m_keepsLines = false, m_opensCell = false, m_touches = false;
     // Since the last sign: whether a block began or ended, and whether the source went to a new line after that.
     bool m_followsTag = true, m_isBroken = false;
-    // Where the text of the link begins that is open, and of what is raised or lowered.
+    // Where the text of the open link begins, and that of the raised or lowered text.
     static constexpr qsizetype closed = -1, opened = -2;
     qsizetype m_link = closed, m_shifted = closed;
-    // Where the page goes on behind the last element within a text.
+    // The place right after the last inline element.
     qsizetype m_afterText = -1;
     std::vector<Table> m_tables;
     Part m_article, m_main;
@@ -519,13 +518,13 @@ std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset
     auto declared = declaration.match(QString::fromLatin1(page.left(2048))).captured(1).toLatin1();
     for (const auto& name : {charset, declared}) {
         auto encoding = QStringDecoder::encodingForName(name);
-        // Many a server and page calls itself Unicode and is not.
+        // Many servers and pages wrongly claim to be Unicode.
         if (encoding == QStringDecoder::Utf8) continue;
-        // What the web calls Latin 1 has dashes and quotation marks, too.
+        // On the web, Latin 1 means windows-1252, which also has dashes and quotation marks.
         QStringDecoder named(encoding == QStringDecoder::Latin1 ? "windows-1252" : name.constData());
         if (named.isValid()) return named(page);
     }
-    // A few damaged letters make no other encoding.
+    // A few damaged letters do not mean another encoding.
     auto damaged = text.count(QChar::ReplacementCharacter);
     auto foreign = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; });
     return foreign >= 2 * damaged ? std::optional(text) : std::nullopt;

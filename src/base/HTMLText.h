@@ -1,5 +1,5 @@
-// HTML as text, as a browser shows it: a line for each paragraph, list item, heading and row of a table, and nothing that
-// is hidden or struck out. Pages come from anybody: whatever stands in one, the time is in proportion to its length.
+// HTML as text, as a browser shows it: a line for each paragraph, list item, heading and row of a table, without hidden
+// or struck-out text. Pages are untrusted, so the time is always in proportion to the length.
 //
 //     HTMLText::readable("<nav>Home</nav><p>Hello<br>World</p>")                              // "Hello\nWorld"
 //     HTMLText::plain("<table><tr><td>Tea<td><td><s>£4</s> £3</table>")                        // "Tea |  | £3"
@@ -11,20 +11,20 @@
 
 namespace orvane::HTMLText {
 
-// The bytes of a page as text. `charset`: what its sender says of them. Nothing when they are no Unicode and neither the
-// sender nor the page says what else they are.
+// The bytes of a page as text. `charset` is what the sender claims. Nothing when the bytes are not Unicode and neither
+// the sender nor the page names another encoding.
 std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset = {});
-// "&eacute;" and "&#233;" become "é". What is no character of HTML's stays as it is.
+// "&eacute;" and "&#233;" become "é". Unknown entities stay as they are.
 QString decodeEntities(const QString& text);
 
 // A piece of a page.
 QString plain(const QString& html);
-// A letter from a word processor, a chapter of a book: all that it says, but for its table of contents.
+// The whole text of a letter or a chapter of a book, without its table of contents.
 QString document(const QString& html);
-// A whole page, without navigation and the like; its article alone where it has a long one.
+// A whole page without navigation and the like; only its article if that is long.
 QString readable(const QString& html);
 
-// Whether a tag of this name, in small letters, opens here, at a "<".
+// Whether a tag with this lower-case name opens at this "<".
 bool opens(QStringView html, qsizetype at, QStringView name);
 
 } // namespace orvane::HTMLText

@@ -296,8 +296,7 @@ QByteArray JsonValue::toJson(JsonFormat format) const {
     return writer.out;
 }
 
-// Programs that cut a text anywhere leave half of a letter that takes two ("\ud83d"). It becomes the sign for a letter
-// that was lost.
+// Programs that cut a text anywhere may leave half of a surrogate pair ("\ud83d"). It becomes "�".
 static QByteArray withWholeLetters(QByteArrayView json) {
     auto whole = json.toByteArray();
     auto unit = [&](qsizetype at) {

@@ -30,7 +30,7 @@ class JsonObject {
 public:
     JsonObject();
     JsonObject(std::initializer_list<JsonEntry> entries);
-    // Of equal keys the last value counts, at the place of the first.
+    // For equal keys, the last value counts, at the place of the first.
     explicit JsonObject(std::vector<JsonEntry> entries);
     JsonObject(const JsonObject&);
     JsonObject(JsonObject&&) noexcept;
@@ -43,7 +43,7 @@ public:
     bool contains(JsonKey key) const { return find(key); }
     // The value, or null when the key is absent.
     const JsonValue& operator[](JsonKey key) const;
-    // The text under the key; empty when it is absent or none.
+    // The text under the key; empty when the key is absent or holds no text.
     QString text(JsonKey key) const;
     // Adds the key at the end, or replaces its value in place.
     void set(const QString& key, JsonValue value);
@@ -128,7 +128,7 @@ inline size_t JsonObject::size() const { return m_entries.size(); }
 inline std::vector<JsonEntry>::const_iterator JsonObject::begin() const { return m_entries.begin(); }
 inline std::vector<JsonEntry>::const_iterator JsonObject::end() const { return m_entries.end(); }
 
-// As the text stands in JSON, quotation marks included.
+// The text as a JSON string, with its quotation marks.
 QString jsonQuoted(const QString& text);
 
 } // namespace orvane

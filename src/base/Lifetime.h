@@ -1,5 +1,4 @@
-// A stop for the tasks that somebody begins: it comes when they end. A task asks it after each await, before it touches
-// them.
+// Stops an object's tasks when the object ends. A task checks this after each await, before it uses the object.
 //
 //     auto life = m_life.stop();
 //     auto answer = co_await service.ask();

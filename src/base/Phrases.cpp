@@ -18,7 +18,7 @@ static QString accentsOf(const QString& word) {
 }
 
 std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
-    // What nobody sees does not part a word or change it: a soft hyphen, a mark of direction, a variation selector.
+    // Invisible characters neither split nor change a word: soft hyphens, direction marks, variation selectors.
     auto seen = Text::composed(text);
     seen.removeIf([](QChar c) {
         return c.category() == QChar::Other_Format || c == QChar(0x34F)

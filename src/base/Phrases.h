@@ -36,9 +36,8 @@ public:
     // The same, but punctuation does not count: "Undo!".
     bool containsWordsOf(const QString& text) const;
 
-    // Like `isIn`, but accents count: a word that has some must have those of the phrase. The next two compare so too.
+    // Like `isIn`, but a word with accents must have those of the phrase. The next two compare in the same way.
     bool isWrittenIn(const QString& text) const;
-    // Whether the text begins with a phrase.
     bool begins(const QString& text) const { return lengthAt(wordsOf(text)) > 0; }
     // The number of words in the longest phrase with which these words begin; 0 without one.
     size_t lengthAt(std::span<const Word> words) const;

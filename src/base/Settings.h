@@ -16,7 +16,7 @@ namespace orvane {
 
 class Settings {
 public:
-    // Without a path nothing is kept, as tests want it. A damaged file is set aside, and everything reads as absent.
+    // Without a path, as in tests, nothing is stored. A damaged file is set aside, and everything reads as absent.
     explicit Settings(QString path = {});
     ~Settings();
 
@@ -26,14 +26,13 @@ public:
     std::optional<double> number(const QString& key) const;
     std::optional<JsonValue> value(const QString& key) const;
 
-    // Seen by every reader at once; what is set in one turn of the event loop reaches the disk together.
+    // Every reader sees the value at once. All changes of one turn of the event loop reach the disk together.
     void set(const QString& key, JsonValue value);
     void remove(const QString& key);
     // Every key that begins with the prefix.
     void removeAll(const QString& prefix);
 
-    // Where the file lies that could not be read at this start; nothing when all was well. Who keeps something safe by
-    // a setting takes the safe side then.
+    // The unreadable file of this start, if any. A safety switch without a value must then count as on.
     const std::optional<QString>& damagedFile() const { return m_damagedFile; }
 
     // Called with the key after its value is stored or removed.
@@ -51,7 +50,7 @@ private:
     JsonObject m_values;
     bool m_unsaved = false;
     Signal<QString> m_changed;
-    // What is queued on it for the next turn of the event loop goes with it.
+    // Deleting it also drops the queued flush.
     QObject m_turn;
 };
 

@@ -1,16 +1,18 @@
-// Work that waits: a coroutine on the main thread. What must compute or block goes to a Worker instead.
+// A coroutine on the main thread, for work that waits. Work that computes or blocks goes to a Worker.
 //
 //     Task<QString> greeting(Clock& clock, std::stop_token stop) {
 //         co_await clock.sleep(1s, stop);
 //         co_return "Good morning";
 //     }
 //
-// Six habits keep coroutines safe with this compiler: take parameters by value (or references to services that
-// outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a conditional
-// expression, a braced list or a condition with temporaries; name a lambda that captures by value, and
-// {.options = …}, in a statement before the co_await that uses them (what they hold is destroyed twice
-// otherwise); touch no member after an await without knowing that its owner still lives; `co_return` a copy of
-// a member, for it empties what it names.
+// Six habits keep coroutines safe with this compiler:
+// - Take parameters by value, or references to services that outlive the task.
+// - Write no capturing lambda that is itself a coroutine.
+// - Put no co_await inside a conditional expression, a braced list or a condition with temporaries.
+// - Name a lambda that captures by value, and {.options = …}, in a statement before the co_await that uses them.
+//   Otherwise their content is destroyed twice.
+// - After an await, touch no member unless its owner surely lives.
+// - `co_return` a copy of a member, because `co_return` empties the member itself.
 #pragma once
 
 #include "base/Completion.h"
@@ -25,7 +27,7 @@ namespace orvane {
 template <class T = void>
 using Task = QCoro::Task<T>;
 
-// Every loop asks this before an act that cannot be taken back.
+// Loops call this before each act that cannot be undone.
 inline void throwIfStopped(const std::stop_token& stop) {
     if (stop.stop_requested()) throw Cancelled();
 }
@@ -47,10 +49,10 @@ private:
     std::stop_callback<Pass> m_first, m_second;
 };
 
-// Lets a task run on by itself. What it throws goes to the log under the given name; a stop does not.
+// Runs a task on its own. Its errors go to the log under the given name; a stop does not.
 void spawn(Task<> task, const char* name);
 
-// Goes on with the next turn of the event loop.
+// Continues in the next turn of the event loop.
 Task<> nextTurn();
 
 // Waits for a completion; ends with Cancelled when `stop` comes first.

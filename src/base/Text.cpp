@@ -24,8 +24,8 @@ qsizetype boundary(QStringView text, qsizetype count) {
     if (count <= 0) return 0;
     if (count >= text.size()) return text.size();
     if (isPlain(text.first(count + 1))) return count;
-    // The finder looks at all that it is given, so it gets no more than it is likely to need. What follows
-    // the beginning of a character does not move it.
+    // The finder reads all of its text, so it gets only as much as it probably needs. The start of a character does not
+    // depend on what follows.
     for (auto size = 2 * count + 100;; size *= 2) {
         auto beginning = text.first(std::min(size, text.size()));
         QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, beginning);
@@ -36,8 +36,8 @@ qsizetype boundary(QStringView text, qsizetype count) {
     }
 }
 
-// Qt moves all the rest of a text for each character that it takes apart, so it gets short pieces. They begin with a
-// plain character, which joins nothing before it.
+// Qt moves the rest of the text for each character that it decomposes, so it gets short pieces. Each piece begins with a
+// plain character, which never joins the one before it.
 QString normalized(const QString& text, QString::NormalizationForm form) {
     constexpr qsizetype piece = 1000;
     if (text.size() <= piece) return text.normalized(form);
@@ -112,7 +112,7 @@ QString fold(const QString& text) {
         }
         if (c.category() != QChar::Mark_NonSpacing) folded += c;
     }
-    // Composed again, so that what is no accent (a Korean syllable) reads as it did.
+    // Composed again, because Korean syllables were taken apart too.
     return composed(folded.toCaseFolded().trimmed());
 }
 
@@ -137,7 +137,7 @@ std::vector<QString> words(const QString& text) {
             c = QChar::surrogateToUcs4(text[i], text[i + 1]);
             size = 2;
         }
-        // A mark continues a word and begins none: "✉️Send" is an envelope, its mark, and a word.
+        // A mark continues a word but never begins one: "✉️Send" is an envelope, its mark, and a word.
         if (isWordCharacter(c) && (start >= 0 || !QChar::isMark(c))) {
             if (start < 0) start = i;
         } else if (start >= 0) {
@@ -150,7 +150,7 @@ std::vector<QString> words(const QString& text) {
     return words;
 }
 
-// Enough blanks or empty lines to push what follows them out of sight, told by their number.
+// Replaces gaps that would push the text after them out of sight with their length.
 static QString withoutGaps(const QString& text) {
     const QString blank =
         "[\\t \\x{a0}\\x{ad}\\x{34f}\\x{115f}\\x{1160}\\x{1680}\\x{180e}\\x{2000}-\\x{200d}\\x{202f}"
@@ -169,8 +169,8 @@ static QString withoutGaps(const QString& text) {
     return shown + text.sliced(from);
 }
 
-// Letters that nobody sees can carry a message of their own. A few stand in any text that was written on a page; where they
-// join letters or make a sign colourful, they do what they are for.
+// Invisible letters can carry a hidden message. A few are normal in text from a web page, and so are those that join
+// letters or colour an emoji.
 static QString withoutUnseen(QString text) {
     constexpr int few = 8;
     static const QRegularExpression unseen(

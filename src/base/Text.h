@@ -11,7 +11,6 @@ namespace orvane::Text {
 qsizetype length(const QString& text);
 // Whether there are more than `limit` characters; reads no further than it must.
 bool isLongerThan(const QString& text, qsizetype limit);
-// The first or last `count` characters.
 QString first(const QString& text, qsizetype count);
 QString last(const QString& text, qsizetype count);
 // At most `limit` characters, the last of which is "…" where something was left out.
@@ -27,8 +26,8 @@ QString lower(const QString& text);
 
 // Without blanks and tabs at the ends; line breaks stay.
 QString trimmedSpaces(const QString& text);
-// With "�" for what nobody sees but what changes or hides what they see: controls, marks that turn the writing round,
-// invisible letters. A gap behind which nobody would look is told: "[␣ × 20000]". Other blanks and line breaks stay.
+// Shows what hides or changes visible text: "�" for controls, direction marks and invisible letters, and "[␣ × 20000]"
+// for a gap that would push text out of sight. Other blanks and line breaks stay.
 QString revealed(QString text);
 
 // The runs of letters and digits; everything else separates them.

@@ -19,7 +19,7 @@ static QString inSigns(const QString& number, QStringView signs) {
 
 QString Typesetting::written(const QString& text, Position position, QStringView before) {
     bool isAbove = position == Position::above;
-    // "H2O" is written so everywhere.
+    // "H2O" reads well without a lowered sign.
     bool touches = isAbove || (!before.isEmpty() && (before.back().isDigit() || before.back() == u'/'));
     auto signs = touches ? inSigns(text, isAbove ? u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻" : u"₀₁₂₃₄₅₆₇₈₉₊₋") : QString();
     return signs.isEmpty() ? text : signs;
@@ -32,7 +32,7 @@ QString Typesetting::written(const QString& text, Position position, QStringView
         return followsNumber || precedesNumber ? written(text, position, u"0") : text;
     }
     bool isNumber = std::ranges::all_of(text, [](QChar c) { return c.isDigit(); });
-    // "3 1/2".
+    // Keeps "3" and "1/2" apart.
     if (isNumber && (after.startsWith(u'/') || after.startsWith(u'\u2044')))
         return (followsNumber ? " " : "") + text;
     // The cents of a price, as on its tag in a shop.

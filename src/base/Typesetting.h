@@ -1,5 +1,4 @@
-// What stands above or below its line, in the signs themselves: plain text has one line, on which "10" and a raised "6"
-// would be 106.
+// Writes raised and lowered text with signs such as "⁶". Plain text would turn "10" and a raised "6" into 106.
 //
 //     Typesetting::written("6", Typesetting::Position::above, "10")     // "⁶"
 #pragma once
@@ -9,9 +8,9 @@
 namespace orvane::Typesetting {
 
 enum class Position { above, below };
-// `before` was written already.
+// `before` is the text in front of it.
 QString written(const QString& text, Position position, QStringView before);
-// On a page, of which some more is known: "$19" and a raised "99" are a price, "1" and "/2" a half.
+// With the text behind it, too: "$19" and a raised "99" are a price, "1" and "/2" a half.
 QString written(const QString& text, Position position, QStringView before, QStringView after);
 
 } // namespace orvane::Typesetting

@@ -17,11 +17,11 @@ namespace orvane {
 class Worker {
 public:
     explicit Worker(const char* name);
-    // Does what is still queued, then ends.
+    // Finishes the queued work first.
     ~Worker();
 
-    // Runs the function after all that was queued before it, and gives back its result or its error. A stop
-    // that comes before its turn spares it; one that comes later only frees the caller.
+    // Runs the function after all that was queued before it, and returns its result or throws its error. A stop before
+    // its turn cancels the function; a later one only frees the caller.
     template <class Function>
     auto run(Function function, std::stop_token stop = {}) -> Task<std::invoke_result_t<Function>> {
         using Result = std::invoke_result_t<Function>;

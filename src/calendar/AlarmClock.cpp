@@ -132,7 +132,7 @@ void AlarmClock::ring(const Alarm& alarm) {
     m_ringing.set(alarm);
 }
 
-// Minute by minute: those that the computer sleeps through were heard by nobody.
+// Counts single minutes, because nobody hears an alarm while the computer sleeps.
 void AlarmClock::countDown() {
     m_timer = m_clock.after(1min, [this] {
         if (--m_minutesLeft <= 0) return stop();

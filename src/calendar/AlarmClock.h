@@ -1,5 +1,5 @@
-// The alarms that the person asked for. Kept in alarms.json; they ring while Orvane runs, and one that the computer slept
-// through, or that a crash cut off, rings as soon as it can. Main thread.
+// The person's alarms, kept in alarms.json. They ring while Orvane runs. An alarm that the computer slept through, or
+// that a crash cut off, rings as soon as it can. Main thread.
 //
 //     auto [alarm, isNew] = alarms.set(sixOClock, "gym");
 //     auto watching = alarms.ringing().observe([](auto& alarm) { … });
@@ -21,7 +21,6 @@ public:
         QDateTime at;
         // As the caller gave it; may be empty.
         QString label;
-        // How many times.
         qint64 snoozed = 0;
         // It could not ring in time, and the person was told.
         bool missed = false;
@@ -31,47 +30,47 @@ public:
     // Reads the file. A damaged one is set aside, its good alarms kept.
     AlarmClock(QString file, Platform computer, Clock& clock);
 
-    // From now on they ring.
+    // Alarms ring from now on.
     void begin();
     // Still to ring, the earliest first.
     const Observable<std::vector<Alarm>>& alarms() const { return m_alarms; }
     const Observable<std::optional<Alarm>>& ringing() const { return m_ringing; }
-    // Too late by more than an hour: it does not ring.
+    // Sent for an alarm that is over an hour late: it does not ring.
     Signal<Alarm> missed;
 
     // Both end the ringing; it also ends by itself after ten minutes. Without an alarm that rings they do nothing.
     void stop();
     void snooze();
-    // What the person says to an alarm that rings: "dừng lại", "snooze 5 minutes". Nothing for everything else.
+    // The person's reply to a ringing alarm: "dừng lại", "snooze 5 minutes". Nothing for any other text.
     enum class Reply { snooze, stop };
     static std::optional<Reply> reply(const QString& text);
 
     struct Set {
         Alarm alarm;
-        // False: there was the same already.
+        // False if the same alarm existed already.
         bool isNew;
     };
-    // In place of others, if any. These throw an Error when it could not be stored, and nothing has then changed.
+    // The new alarm replaces the given ones. `set` and `cancel` throw an Error and change nothing if storing fails.
     Set set(const QDateTime& at, const QString& label, const std::vector<Alarm>& inPlaceOf = {});
     void cancel(const std::vector<Alarm>& alarms);
 
     struct Wanted {
-        // Whole, or its first six characters and more. With one, the rest does not count.
+        // The whole id, or at least its first six characters. With an id, the other fields do not count.
         QString id;
         // Within a minute.
         std::optional<QDateTime> at;
         QString label;
     };
-    // The one that rings too. None when nothing is given.
+    // Includes the ringing alarm. Empty when no field is given.
     std::vector<Alarm> matching(const Wanted& wanted) const;
     // "Báo thức: uống thuốc" is "uong thuoc".
     static QString normalizedLabel(const QString& label);
 
     static QString idText(const Alarm& alarm);
 
-    // Orvane quits: nothing rings any more. What rang is in the file, and rings again at the next start.
+    // For the end of Orvane: nothing rings any more. A ringing alarm stays in the file and rings again at the next start.
     void end();
-    // The same after everything was erased. Nothing is written any more.
+    // The same after all data was erased: nothing is written any more.
     void forgetAll();
 
 private:
@@ -84,9 +83,9 @@ private:
 
     std::vector<Alarm> without(const std::vector<Alarm>& alarms) const;
     void change(std::vector<Alarm> waiting);
-    // With the one that rings, which stays in the file until the person has answered it, and with those that were missed.
+    // Includes the missed alarms, and the ringing one until the person has answered it.
     void save(std::vector<Alarm> waiting) const;
-    // The same where nobody is told that it failed.
+    // The same, but a failure is only logged.
     void keep(std::vector<Alarm> waiting);
 
     QString m_file;
@@ -96,7 +95,7 @@ private:
     enum class Phase { notBegun, running, over };
     Phase m_phase = Phase::notBegun;
     Observable<std::vector<Alarm>> m_alarms;
-    // Each for a day, in which the clock may turn out to have been wrong.
+    // Each is kept for a day, because the clock may have been wrong.
     std::vector<Alarm> m_missed;
     Observable<std::optional<Alarm>> m_ringing;
     int m_minutesLeft = 0;

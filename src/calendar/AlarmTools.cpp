@@ -45,7 +45,7 @@ QString count(size_t number, const QString& thing) {
     return QString::number(number) + " " + thing + (number == 1 ? "" : "s");
 }
 
-// None where the person does not let us see them: alarms work without.
+// Empty without access to the reminders: alarms work without backups.
 Task<Reminders> backups(Services services) {
     if (!services.writer.mayUseReminders()) co_return Reminders();
     try {
@@ -56,7 +56,6 @@ Task<Reminders> backups(Services services) {
     }
 }
 
-// Gives how many are gone.
 Task<size_t> removeReminders(Services services, std::vector<QString> ids) {
     size_t removed = 0;
     for (const auto& id : ids) {
@@ -64,13 +63,13 @@ Task<size_t> removeReminders(Services services, std::vector<QString> ids) {
             co_await services.writer.deleteReminder(id);
             ++removed;
         } catch (const Error&) {
-            // The person did it already, or will.
+            // The person has deleted it already, or still can.
         }
     }
     co_return removed;
 }
 
-// The backups that nobody needs once these alarms are gone: another alarm may ring for the same thing.
+// The backups of these alarms that no other alarm needs: copies of an alarm share a backup.
 std::vector<QString> backupsOnlyOf(const Alarms& gone, const Reminders& backups, const Alarms& all) {
     std::vector<QString> ids;
     for (const auto& alarm : gone) {
@@ -101,14 +100,14 @@ Alarms replaced(const AlarmClock& alarms, const JsonObject& arguments, const Req
         auto found = alarms.matching({.id = {}, .at = earlier, .label = label});
         if (found.empty()) found = alarms.matching({.id = {}, .at = earlier, .label = {}});
         auto isOther = [&](const Alarm& one) { return Text::fold(one.label) != Text::fold(label); };
-        // Without a label it is the one that has none.
+        // Prefers alarms with the same label; without a label, those that have none.
         if (!std::ranges::all_of(found, isOther)) std::erase_if(found, isOther);
         return found;
     }
     if (!changes.isIn(scope->context.currentWords())) return {};
     auto found = alarms.matching({.id = {}, .at = {}, .label = label});
     if (found.empty()) found = alarms.alarms().get();
-    // Of several, nobody knows which.
+    // With several different alarms, it is unclear which one is meant.
     return areCopies(found) ? found : Alarms();
 }
 
@@ -138,7 +137,7 @@ Task<Tool::Preparation> prepareSetting(Services services, JsonObject arguments, 
     if (!when.moment) co_return Tool::Preparation::refused(when.problem);
     auto at = SpokenTime::exact(*when.moment, scope, now);
     if (at != *when.moment) arguments.set("when", at.toString("yyyy-MM-dd HH:mm:ss"));
-    // It is still for the same thing.
+    // A moved alarm keeps its label.
     if (!old.empty() && AlarmClock::normalizedLabel(arguments.text("label")).isEmpty())
         arguments.set("label", old[0].label);
     auto summary = shown(at, arguments.text("label").trimmed(), services);
@@ -147,7 +146,7 @@ Task<Tool::Preparation> prepareSetting(Services services, JsonObject arguments, 
     co_return Tool::Preparation::ready(arguments);
 }
 
-// So a model sees that it forgot to replace one.
+// Shows the model an alarm that it may have forgotten to replace.
 QString othersNote(const AlarmClock& alarms, const Alarm& set, const Services& services) {
     std::vector<QString> others;
     for (const auto& one : alarms.alarms().get()) {
@@ -232,7 +231,7 @@ Task<ToolResult> list(Services services) {
 
 // ---- Cancelling
 
-// Backups that stand there without an alarm.
+// Backups whose alarm is gone.
 Reminders leftBehind(const Reminders& backups, const std::optional<QDateTime>& at, const QString& label) {
     auto fitting = backups;
     std::erase_if(fitting, [&](const ReminderRecord& one) {
@@ -242,7 +241,7 @@ Reminders leftBehind(const Reminders& backups, const std::optional<QDateTime>& a
     return fitting;
 }
 
-// Finds out what goes, so that the person approves just that.
+// Finds the alarms to cancel, so that the person approves exactly those.
 Task<Tool::Preparation> prepareCancelling(Services services, JsonObject arguments) {
     bool onlyOne = arguments["only_one"].boolValue().value_or(false);
     auto zone = services.clock.localNow().timeZone();
@@ -254,7 +253,7 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
     static const Phrases all{"all", "all alarms", "every alarm", "tất cả", "tất cả báo thức", "hết"};
     if (alarms.empty() && (all.contains(wanted.label) || all.contains(wanted.id)))
         alarms = services.alarms.alarms().get();
-    // "Turn off the alarm": the one that rings, or the only one.
+    // "Turn off the alarm" means the ringing alarm, or the only one.
     bool namesNone = wanted.id.isEmpty() && !wanted.at && AlarmClock::normalizedLabel(wanted.label).isEmpty();
     if (alarms.empty() && namesNone) {
         auto ringing = services.alarms.ringing().get();
@@ -362,7 +361,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                                 "Previous alarm time (yyyy-MM-dd HH:mm) to replace when changing an existing "
                                 "alarm; optional"),
                             false}},
-            // What others wrote could wake the person at night.
+            // Text from others could otherwise wake the person at night.
             .tierProvider =
                 [](const RequestScope& scope) {
                     return scope->context.isTainted() ? SecurityTier::sensitive : SecurityTier::safe;
@@ -404,7 +403,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                                     "cancel alarm"},
                        .proves = {Deed::alarmCancel},
                        .title = L10n::Key::stepCancelAlarm,
-                       // None of many goes unseen.
+                       // The person must be able to read every alarm that goes.
                        .carriesOutInstructions = true,
                        .trace = trace},
         },

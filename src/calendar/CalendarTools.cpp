@@ -36,7 +36,7 @@ LocalTime::When chosenTime(const QString& text, const QDateTime& now, const Requ
     }
     auto past = LocalTime::parse(text, now.timeZone());
     if (!past || past->date() != now.date()) return when;
-    // "Alarm at 6", and it is nine: a small model thinks of today.
+    // At nine, a small model takes "alarm at 6" for 6 o'clock today.
     auto named = SpokenTime::named(*past, scope, now, purpose);
     when.problem +=
         " Perhaps they mean " + LocalTime::written(named.value_or(past->addDays(1)), now.timeZone()) + ".";
@@ -84,7 +84,7 @@ Span span(const JsonObject& arguments, const Clock& clock) {
     };
     span.from = read("from", LocalTime::Boundary::begin);
     span.to = read("to", LocalTime::Boundary::end);
-    // "From midnight to midnight" is that day.
+    // "From midnight to midnight" means that whole day.
     if (span.from && span.from == span.to)
         span.to = LocalTime::at(span.from->date().addDays(1), {0, 0}, zone).addSecs(-1);
     return span;

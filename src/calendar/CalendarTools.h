@@ -13,21 +13,20 @@ namespace orvane::CalendarTools {
 struct Services {
     CalendarWriter& writer;
     Clock& clock;
-    // In which the person reads their approvals.
+    // The language of approvals.
     const LanguageMode& language;
 };
 
 std::vector<Tool> all(Services services);
 
-// Reads "when", else "start", holds it against what the person said, and writes it out for them beside the text of the
-// argument `title`. For every tool that sets a time.
+// Prepares every tool that sets a time: reads "when" or else "start", compares it with the person's words, and writes it
+// out for the approval beside the text of the argument `title`.
 Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
                                 AppLanguage language);
-// The time that a call gives. One that has passed is a problem, and one that the person's words contradict is one once.
+// The time that a call gives. A past time is a problem; a time that contradicts the person's words is one only once.
 LocalTime::When chosenTime(const QString& text, const QDateTime& now, const RequestScope& scope,
                            const SpokenTime::Purpose& purpose);
 
-// Of one family: see `all`.
 std::vector<Tool> reminderTools(Services services);
 std::vector<Tool> eventTools(Services services);
 
@@ -53,7 +52,7 @@ QString listed(const auto& records, const Services& services) {
 // For the person: "Complete: Call Lan (08:00, Friday 23 October 2026)".
 QString summary(L10n::Key action, const Entry& entry, const Services& services);
 
-// The two ends of a list, from the arguments "from" and "to". Throws an Error if one is no date.
+// The time span of a list, from the arguments "from" and "to". Throws an Error if one is no date.
 struct Span {
     std::optional<QDateTime> from, to;
 };

@@ -136,7 +136,7 @@ Task<ReminderRecord> CalendarWriter::reminder(QString id) {
 Task<ReminderRecord> CalendarWriter::setReminderCompleted(QString id, bool completed) {
     auto reminder = co_await this->reminder(id);
     co_await m_store.setCompleted(id, completed);
-    // One that repeats has moved on, and was done all the same.
+    // A repeating reminder has moved on to its next date, but this one was completed.
     reminder.isCompleted = completed;
     co_return reminder;
 }

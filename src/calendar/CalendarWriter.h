@@ -1,5 +1,5 @@
-// The person's reminders and events, as the tools work on them: found by id or by words, in order, and never changed where
-// others would hear of it. Throws an Error with a sentence for the model. Main thread.
+// Finds and changes the person's reminders and events for the tools, but no event whose guests would hear of it. Throws
+// an Error with a sentence for the model. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -22,7 +22,7 @@ public:
         // From 1 to 100.
         qint64 limit = 25;
     };
-    // The id counts when there is one, or its beginning; else the title, or a part of it.
+    // By id or its beginning; without an id, by title or a part of it.
     struct Wanted {
         QString id;
         QString title;
@@ -51,7 +51,7 @@ public:
 
     Task<> addEvent(QString title, QDateTime start, QDateTime end, std::optional<QString> location = {});
     Task<std::vector<EventRecord>> listEvents(QDateTime from, QDateTime to, QString words, qint64 limit);
-    // By title from a week before that day on, and for 90 days behind it.
+    // A search by title covers the week before that day and the 90 days after it.
     Task<std::vector<EventRecord>> findEvents(Wanted wanted);
     // Both refuse an event to which others were invited: they would get mail about it.
     Task<EventRecord> updateEvent(QString id, EventChange change);

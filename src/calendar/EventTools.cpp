@@ -25,7 +25,7 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
                                services.language.language());
 }
 
-// The others at that time: whoever adds it should hear of them.
+// Names other events at that time, so that the person hears of a clash.
 Task<QString> clashes(Services services, QString title, QDateTime start, QDateTime end) {
     std::vector<QString> others;
     try {
@@ -35,7 +35,7 @@ Task<QString> clashes(Services services, QString title, QDateTime start, QDateTi
             if (isOther) others.push_back("\"" + one.title + "\" (" + spoken(one.start, services) + ")");
         }
     } catch (const Error&) {
-        // Then nobody knows.
+        // The event is then added without this note.
     }
     co_return others.empty()
         ? QString()
@@ -45,7 +45,7 @@ Task<QString> clashes(Services services, QString title, QDateTime start, QDateTi
 Task<ToolResult> add(Services services, JsonObject arguments) {
     auto zone = services.clock.localNow().timeZone();
     auto title = arguments["title"].stringValue();
-    // It may have begun while the person made up their mind.
+    // The start may have passed while the person was deciding.
     auto start = LocalTime::parse(arguments.text("start"), zone);
     if (!title || !start) co_return ToolResult::failed("title and start are required.");
     Events existing;
@@ -53,7 +53,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
         Wanted same{{}, *title, start};
         existing = co_await services.writer.findEvents(same);
     } catch (const Error&) {
-        // Then it is added, or adding it says what is wrong.
+        // Adding it reports any lasting problem.
     }
     std::erase_if(existing,
                   [&](const EventRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
@@ -70,14 +70,14 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
     auto notes = co_await clashes(services, *title, *start, end);
-    // So a model sees that it added one where it was to move another.
+    // Shows the model an event that it perhaps should have moved instead.
     std::erase_if(existing, [&](const EventRecord& one) { return one.end < services.clock.now(); });
     if (!existing.empty()) notes += " Also still there: " + listed(existing, services) + ".";
     co_return ToolResult::ok("ADDED event \"" + *title + "\" on " + spoken(*start, services) + " until "
                              + spoken(end, services) + ". No one was invited." + notes);
 }
 
-// What else is to be known of it: an overlap with others of the list, above all.
+// Notes on an event, above all its overlaps with others of the list.
 QString flags(const EventRecord& event, const Events& all, const QDateTime& now) {
     std::vector<QString> flags, conflicts;
     if (event.end <= now) flags.push_back("Already over");
@@ -102,7 +102,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     auto limit = arguments["limit"].intValue().value_or(30);
     auto words = arguments.text("query").trimmed();
     auto events = co_await services.writer.listEvents(from, to, words, limit);
-    // "Today" stands in no title, nor does a word of another language: that makes no day free.
+    // No title has the word "today", or words of another language. That does not make the day free.
     if (events.empty() && !words.isEmpty()) {
         events = co_await services.writer.listEvents(from, to, {}, limit);
         without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
@@ -124,7 +124,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
 
 // ---- Changing and deleting
 
-// The one event of the person's own that the call means; throws an Error with what to tell the model.
+// The event that the call means, if it is the person's own. Otherwise throws an Error for the model.
 Task<EventRecord> meant(Services services, JsonObject arguments) {
     Wanted wanted{arguments.text("id"), arguments.text("title")};
     auto events = co_await services.writer.findEvents(wanted);
@@ -135,7 +135,7 @@ Task<EventRecord> meant(Services services, JsonObject arguments) {
                     + (events.empty() ? QString() : " The next ones: " + listed(events, services) + "."));
     }
     if (events.size() > 1) {
-        // Only the first are shown, and last week's are seldom meant.
+        // Only the first five are shown, and past events are seldom meant.
         std::ranges::stable_partition(events,
                                       [&](const EventRecord& one) { return one.end > services.clock.now(); });
         throw Error("Multiple events matched: " + listed(events, services) + ". Pass the exact id.");
@@ -144,7 +144,7 @@ Task<EventRecord> meant(Services services, JsonObject arguments) {
     co_return events.front();
 }
 
-// "Place: Room 1 → (nothing)" in a line of its own, for whatever reads otherwise afterwards.
+// A line for each text that changes: "Place: Room 1 → (nothing)".
 QString changedTexts(const EventRecord& event, const JsonObject& arguments, AppLanguage language) {
     struct Field {
         L10n::Key name;
@@ -161,7 +161,7 @@ QString changedTexts(const EventRecord& event, const JsonObject& arguments, AppL
     for (const auto& [name, argument, before] : fields) {
         auto given = arguments[argument].stringValue();
         auto after = given.value_or("").trimmed();
-        // A title is never taken away.
+        // A title is never removed.
         bool isKept = !given || after == before || (after.isEmpty() && name == L10n::Key::eventTitle);
         if (!isKept) lines += "\n" + L10n::text(name, language) + ": " + shown(before) + " → " + shown(after);
     }
@@ -178,7 +178,7 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
     auto event = co_await meant(services, arguments);
     auto time = [&](const char* key) -> std::optional<QDateTime> {
         if (arguments.text(key).trimmed().isEmpty()) return {};
-        // Whole days have no hour, and today has begun.
+        // An all-day event may move to today, although today has begun.
         auto day = LocalTime::parse(arguments.text(key), now.timeZone());
         if (event.isAllDay && day && day->date() >= now.date()) return day;
         auto when = LocalTime::parse(arguments.text(key), now);
@@ -186,12 +186,12 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
         return when.moment;
     };
     auto start = time("start"), end = time("end");
-    // "Until 5pm" leaves the beginning as it was.
+    // "Until 5pm" does not move the start.
     bool isMoved = start && !(end && *start == event.start);
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .earlier = event.start};
     auto doubt = isMoved ? SpokenTime::doubt(*start, scope, now, purpose) : std::nullopt;
     if (doubt) co_return Tool::Preparation::refused(*doubt);
-    // What is moved stays as long as it was.
+    // A moved event keeps its length.
     if (start && event.isAllDay) {
         start = start->date().startOfDay(now.timeZone());
         auto last = start->date().addDays(event.start.date().daysTo(event.end.date()));
@@ -230,7 +230,7 @@ Task<ToolResult> update(Services services, JsonObject arguments) {
 Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
     auto event = co_await meant(services, arguments);
     arguments.set("resolved_id", event.id);
-    // Whoever regrets it tomorrow can have it back.
+    // Recorded, so that the event can be added again later.
     arguments.set("start", LocalTime::written(event.start, services.clock.localNow().timeZone()));
     arguments.set("summary", summary(L10n::Key::eventDelete, event, services));
     co_return Tool::Preparation::ready(arguments);

@@ -25,14 +25,14 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     auto now = services.clock.localNow();
     auto when = LocalTime::parse(arguments.text("when"), now.timeZone());
     if (!title || !when) co_return ToolResult::failed("title and when are required.");
-    // The person may have approved it only when its time had come.
+    // Its time may have passed before the person approved it.
     when = std::max(*when, now);
     Reminders existing;
     try {
         Wanted same{{}, *title};
         existing = co_await services.writer.findReminders(same, false);
     } catch (const Error&) {
-        // Then it is added, or adding it says what is wrong.
+        // Adding it reports any lasting problem.
     }
     for (const auto& one : existing) {
         if (!isCopy(one, *title, when)) continue;
@@ -44,7 +44,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
-    // A reminder is changed by adding another and deleting the old one: its id is here.
+    // To change a reminder, the model adds a new one and deletes the old one, whose id it needs.
     std::erase_if(existing,
                   [&](const ReminderRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
     auto others = existing.empty() ? "" : " Also still there: " + listed(existing, services) + ".";
@@ -52,7 +52,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
                              + ". It will alert the person then." + others);
 }
 
-// "What do I have to do today?" may be either.
+// "What do I have to do today?" may mean events too.
 Task<QString> eventsInstead(Services services, std::optional<QDateTime> from, std::optional<QDateTime> to) {
     if (!from || !to) co_return QString();
     std::vector<QString> lines;
@@ -61,7 +61,7 @@ Task<QString> eventsInstead(Services services, std::optional<QDateTime> from, st
         for (const auto& one : events)
             lines.push_back("\n- " + spoken(one.start, services) + " | " + one.title);
     } catch (const Error&) {
-        // Then there is no more to tell.
+        // The answer then names no events.
     }
     co_return lines.empty() ? QString() : " In the calendar for that time:" + Text::joined(lines, "");
 }
@@ -107,7 +107,7 @@ Task<Reminders> meant(Services services, JsonObject arguments, bool includeCompl
     auto matches = co_await services.writer.findReminders(wanted, includeCompleted);
     if (matches.empty() && !includeCompleted) matches = co_await services.writer.findReminders(wanted, true);
     if (!matches.empty()) co_return matches;
-    // "The electricity one" may be called "Trả tiền điện".
+    // The title may be in another language: "the electricity one" may be "Trả tiền điện".
     CalendarWriter::ReminderQuery all{.limit = 5};
     auto open = co_await services.writer.listReminders(all);
     auto others =

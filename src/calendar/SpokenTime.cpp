@@ -20,7 +20,7 @@ using Match = QRegularExpressionMatch;
 
 // ---- Words
 
-// The longer ones first, the English ones before the Vietnamese.
+// Longer words come first, and English words before Vietnamese ones.
 const std::vector<std::pair<QString, int>>& numbers() {
     static const std::vector<std::pair<QString, int>> numbers{
         {"forty-five", 45}, {"thirty", 30},   {"twenty", 20},   {"fifteen", 15},  {"twelve", 12},
@@ -54,7 +54,7 @@ private:
     static QRegularExpression compiled(const QString& pattern, bool hasAccents) {
         QString names;
         for (const auto& [name, value] : numbers()) {
-            // Without its accents, "sau" is "after" and "bay gio" is "now".
+            // Without accents, "sau" may mean "after", and "bay gio" "now".
             if (name == "mười lăm" && !hasAccents) break;
             names += "|" + name;
         }
@@ -67,17 +67,17 @@ private:
 };
 
 struct Clock {
-    // "Quarter to eight" is eight and minus fifteen.
+    // "Quarter to eight" is hour 8 and minutes -15.
     int hour, minutes;
 };
 
-// In hours from the midnight with which the day begins: its night goes on behind the next one.
+// Hours since the midnight that starts the day. Its night goes on past 24.
 struct DayPart {
     int from = 0, to = 25;
 };
 
 struct Day {
-    // From today on, or a weekday: Monday is 1.
+    // Days from today, or a weekday: Monday is 1.
     int offset = 0, weekday = 0;
 
     bool has(QDate date, const QDateTime& now) const {
@@ -103,7 +103,7 @@ public:
         readLengths(isTimer);
         readClocks();
         readPart();
-        // "Hẹn giờ 1h30" is a length.
+        // "Hẹn giờ 1h30" sets a timer: "1h30" is a length.
         if (isTimer && days.empty() && !clocks.empty()) isLimit = true;
     }
 
@@ -121,7 +121,7 @@ private:
         m_begin = m_end ? std::min(m_begin, match.capturedStart()) : match.capturedStart();
         m_end = std::max(m_end, match.capturedEnd());
     }
-    // Takes out what it finds, so that no later pattern reads a piece of it.
+    // Removes each match, so that no later pattern reads a part of it.
     template <class Read>
     void take(const Pattern& pattern, Read read) {
         const auto text = m_rest;
@@ -183,7 +183,7 @@ private:
     void readClocks() {
         static const Pattern hours("(?:for|in|within|trong) {n} ?(?:giờ|h)(?! ?\\d)");
         take(hours, [&](const Match&, const QString&, const QString&) { lengths.push_back({}); });
-        // The days are taken out: "7 tomorrow" is "7 |".
+        // Days are already replaced: "7 tomorrow" is "7 |".
         static const Pattern patterns[] = {
             "(?:a )?(?<minute>half|quarter|{n})(?: minutes)? past (?:(?<hour>{n})|noon|midnight)",
             "(?:a )?(?<less>quarter|five|ten|twenty) to (?:(?<hour>{n})|noon|midnight)",
@@ -249,7 +249,7 @@ private:
 
 // ---- Their meaning
 
-// From the midnight with which the day begins.
+// Minutes since the midnight that starts the day.
 std::vector<int> minutesOf(const Clock& clock, const DayPart& part) {
     std::vector<int> all;
     bool isOnlyOne = clock.hour > 12 || clock.hour == 0;
@@ -263,13 +263,13 @@ std::vector<int> minutesOf(const Clock& clock, const DayPart& part) {
     return all;
 }
 
-// In small letters, and without the people whose name, Mai, is "tomorrow".
+// In lower case, and without the name Mai, which also means "tomorrow".
 QString plain(const QString& words) {
     static const QRegularExpression mai("(?<=\\p{Ll} )Mai(?!\\p{L})");
     return Text::lower(Text::composed(words).simplified().replace(mai, "x")).replace(u'’', u'\'');
 }
 
-// Without the reasons that a request for an alarm may name too: "I'm on a call until eleven, remind me to eat".
+// Leaves out reasons, which may name times too: "I'm on a call until eleven, remind me to eat".
 QString whatIsAskedFor(const QString& text) {
     static const QRegularExpression joint("[,.;:!?]\\s+|\\s(?:because|since|so|vì)\\s");
     static const Pattern asks("remind(?:er)?|wake|alarm|timer|nhắc|báo thức|hẹn giờ|đánh thức|dậy");
@@ -281,7 +281,7 @@ QString whatIsAskedFor(const QString& text) {
     return asked.join(", ");
 }
 
-// The moment that the words name, of several the nearest to the one that was chosen.
+// The time that the words name; of several, the nearest to the chosen one.
 struct Meant {
     QDateTime moment;
     std::optional<Length> length = {};
@@ -291,7 +291,7 @@ struct Meant {
     QString quoted = {};
 };
 
-// Nobody says more: it is a text that was pasted, with times of its own.
+// A longer text was pasted, and has times of its own.
 constexpr int longestSaid = 500;
 
 std::optional<Meant> meant(const QDateTime& chosen, const QString& words, const QDateTime& now,
@@ -335,7 +335,7 @@ std::optional<Meant> meant(const QDateTime& chosen, const QString& words, const 
         }
     }
     if (moments.empty()) return {};
-    // A wrong day leaves the hour as it is, and an event that moves to another hour stays on its day.
+    // A model that got the day wrong usually has the right hour, and a moved event usually stays on its day.
     auto distance = [&](const QDateTime& one) {
         return std::tuple(one.time() != chosen.time(), purpose.earlier && one.date() != chosen.date(),
                           std::abs(one.secsTo(chosen)));
@@ -376,7 +376,7 @@ QString told(const Meant& meant, const QDateTime& chosen) {
     return text;
 }
 
-// A model may think for minutes, and "in ten minutes" counts from when they said it.
+// "In ten minutes" counts from the request, and the model may have thought for minutes since.
 QDateTime askedAt(const RequestScope& scope, const QDateTime& localNow) {
     auto asked = scope->part<AskedAt>().moment;
     return asked.isValid() ? asked : localNow;
@@ -392,7 +392,7 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosenAnywhere, con
     auto time = found->moment.time();
     auto ahead = chosen.secsTo(found->moment);
     bool isSameHour = time.hour() == chosen.time().hour();
-    // "Remind me of the meeting at four" may come a while before; half past six that became six may not.
+    // "Remind me of the meeting at four" may mean a while before four. But 6:30 that became 6:00 is an error.
     bool isWhileBefore = purpose.kind != Kind::event && !found->length && ahead > 0 && ahead < 3600
                          && !(isSameHour && chosen.time().minute() == 0);
     if (std::abs(ahead) <= 120 || isWhileBefore) return {};
@@ -404,7 +404,7 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosenAnywhere, con
 std::optional<QString> SpokenTime::doubt(const QDateTime& chosen, const RequestScope& scope,
                                          const QDateTime& localNow, const Purpose& purpose) {
     auto words = scope->context.currentWords();
-    // Each step has a time of its own.
+    // Each of several steps may have its own time.
     if (scope->part<Understanding>().steps.size() > 1) return {};
     auto told = mismatch(chosen, words, askedAt(scope, localNow), purpose);
     if (!told || !scope->part<Doubts>().isNew("time")) return {};
@@ -422,7 +422,7 @@ std::optional<QDateTime> SpokenTime::named(const QDateTime& chosen, const Reques
 QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const QDateTime& said) {
     if (words.size() > longestSaid) return chosen;
     auto exact = chosen;
-    // Of "1 minute and 2 minutes" the one that was meant, not the one beside it.
+    // Of "1 minute and 2 minutes", prefers the one that falls in the chosen minute.
     auto distance = [&](const QDateTime& one) {
         return std::pair(one.toSecsSinceEpoch() / 60 != chosen.toSecsSinceEpoch() / 60,
                          std::abs(one.secsTo(chosen)));
