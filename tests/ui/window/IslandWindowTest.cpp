@@ -392,16 +392,17 @@ TEST_F(IslandWindowTest, APressThatBeganBeforeTheWaitWasOverApprovesNothing) {
         ask("ls" + QString(" ~/Documents").repeated(60));
         think();
         goTo(L10n::Key::previewReadFirst);
-        tool({"mousedown", "1", "mousemove_relative", "--", "0", "-60", "click", "--repeat", "30", "5"});
-        auto isRead = [&] { return hasButton(L10n::Key::approve); };
-        bool scrolls = runUntil(isRead, 3s);
-        if (scrolls) goTo(L10n::Key::approve);
+        tool({"mousedown", "1", "mousemove_relative", "--", "0", "-60"});
+        // Newer versions of Qt take turns of the wheel that arrive together for one.
+        for (int turns = 0; turns < 20 && !hasButton(L10n::Key::approve); ++turns) {
+            tool({"click", "5"});
+            comeToRest();
+        }
+        EXPECT_TRUE(hasButton(L10n::Key::approve)) << "it was read";
+        goTo(L10n::Key::approve);
         tool({"mouseup", "1"});
         comeToRest();
         EXPECT_TRUE(approved.empty()) << "it began as another button";
-        // Newer versions of Qt scroll nothing while a button is held.
-        if (!scrolls) tool({"click", "--repeat", "30", "5"});
-        EXPECT_TRUE(runUntil(isRead)) << "it was read";
 
         press(L10n::Key::approve);
         EXPECT_TRUE(runUntil([&] { return approved.size() == 1; }, 5s));
