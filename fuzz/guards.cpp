@@ -19,7 +19,7 @@ void fuzz(QByteArrayView input) {
     scope->part<Understanding>() = {
         .task = "send it to Lan", .wasRead = true, .needs = std::set{Need::system}};
     auto language = input.size() % 2 ? AppLanguage::en : AppLanguage::vi;
-    if (!HonestyFilter::checked(answer, scope, language).endsWith(answer)) std::abort();
+    if (!HonestyFilter::checked(answer, scope, language).text.endsWith(answer)) std::abort();
 }
 
 } // namespace orvane

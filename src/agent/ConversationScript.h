@@ -1,4 +1,4 @@
-// For tools outside of this repository, which know the script by its old place.
+// The former name of scripts/ConversationScript.h, for those who still include it.
 #pragma once
 
 #include "scripts/ConversationScript.h"

@@ -50,11 +50,15 @@ bool ownsUp(const QString& answer);
 
 // The text that tells the model about the doubt, once.
 QString objection(const Doubt& doubt, const RequestScope& scope);
-// The answer as the person sees it, with the truth above it if needed. That takes two signs: the answer reports a deed, and
-// the request needed a tool. So an honest answer is never altered.
-QString checked(const QString& answer, const RequestScope& scope, AppLanguage language);
-// Whether the steps are shown open beside the answer, even "Steps done: 0": a tool tried to change something, a needed tool
-// never ran, or the answer is in doubt. The steps themselves are always true.
-bool showsSteps(const QString& answer, const RequestScope& scope);
+struct Shown {
+    // The answer, with the truth above it if needed. That takes two signs: the answer reports a deed, and the request needed a
+    // tool. So an honest answer is never altered.
+    QString text;
+    // The steps are shown open beside it, even "Steps done: 0": a tool tried to change something, a needed tool never ran, or
+    // the answer is in doubt. The steps themselves are always true.
+    bool showsSteps = false;
+};
+// The answer as the person sees it.
+Shown checked(const QString& answer, const RequestScope& scope, AppLanguage language);
 
 } // namespace orvane::HonestyFilter

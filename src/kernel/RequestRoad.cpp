@@ -371,7 +371,7 @@ bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
 }
 
 AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
-    auto text = HonestyFilter::checked(answer, m_scope, m_language);
+    auto [text, showsSteps] = HonestyFilter::checked(answer, m_scope, m_language);
     std::vector<StepTexts::Source> sources;
     for (const auto& run : m_deeds.runs) {
         if (run.result.succeeded() && run.nature().citesSources)
@@ -387,7 +387,7 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
                     + (isOpen ? QString() : m_plan.resumeHint(m_language, false)),
             .asksBack = asksBack,
-            .showsSteps = HonestyFilter::showsSteps(answer, m_scope)};
+            .showsSteps = showsSteps};
 }
 
 Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {

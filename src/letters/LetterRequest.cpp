@@ -12,11 +12,12 @@
 namespace orvane::LetterRequest {
 
 std::optional<QString> quotedSubject(const QString& words, const QString& understood) {
-    static const QRegularExpression pattern(
-        R"((subject|tiêu đề|chủ đề|title)\s*(?:là|:)?\s*["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„]){1,120})["“”„])",
-        QRegularExpression::CaseInsensitiveOption);
-    auto found = pattern.match(Text::composed(words));
-    if (found.hasMatch()) return found.captured(2).trimmed();
+    constexpr qsizetype longest = 120;
+    static const QRegularExpression pattern(R"((?:subject|tiêu đề|chủ đề|title)\s*(?:là|:)?\s*)"
+                                                + QString(RequestWords::quotation),
+                                            QRegularExpression::CaseInsensitiveOption);
+    auto subject = pattern.match(Text::composed(words)).captured(1).trimmed();
+    if (!subject.isEmpty() && subject.size() <= longest) return subject;
     return understood.isEmpty() ? std::nullopt : std::optional(understood);
 }
 

@@ -10,9 +10,7 @@
 namespace orvane::RequestWords {
 
 std::vector<QString> quotedPhrases(const QString& words) {
-    // Quoted phrases may contain quotation marks: "Your "old" bike".
-    static const QRegularExpression pattern(
-        R"(["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„])+)["“”„])");
+    static const QRegularExpression pattern(quotation);
     std::vector<QString> phrases;
     for (auto found = pattern.globalMatch(words); found.hasNext();) {
         auto phrase = found.next().captured(1).trimmed();
@@ -105,7 +103,7 @@ bool asksToSend(const QString& words) {
     return phrases.isIn(words) || beginsWithSending(words);
 }
 
-static QRegularExpression wholeWords(const QString& words) {
+QRegularExpression wholeWords(const QString& words) {
     return QRegularExpression("\\b(?:" + words + ")\\b", QRegularExpression::UseUnicodePropertiesOption);
 }
 

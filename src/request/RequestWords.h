@@ -1,12 +1,16 @@
 // Finds things in the person's own words without a model.
 #pragma once
 
+#include <QRegularExpression>
 #include <QString>
 #include <QUrl>
 
 #include <vector>
 
 namespace orvane::RequestWords {
+
+// Matches a quoted phrase and captures its text, which may contain quotation marks: "Your "old" bike".
+constexpr auto quotation = R"(["“”„]((?:[^"“”„]|(?<=\s)["“”„](?=\S)[^"“”„]+["“”„])+)["“”„])";
 
 // Phrases between straight or curly quotation marks.
 std::vector<QString> quotedPhrases(const QString& words);
@@ -28,6 +32,8 @@ bool asksToAdd(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
 
+// Matches one of these expressions, as whole words in any script.
+QRegularExpression wholeWords(const QString& words);
 // These read a task as the understanding words it. "Could you mute it?" is an order, and becomes "mute it?".
 bool isQuestion(const QString& task);
 QString withoutPoliteness(const QString& task);

@@ -51,7 +51,7 @@ class HonestyFilterTest : public testing::Test {
 protected:
     // The words above the answer.
     QString note(const QString& answer, AppLanguage language = AppLanguage::en) {
-        auto shown = HonestyFilter::checked(answer, scope, language);
+        auto shown = HonestyFilter::checked(answer, scope, language).text;
         EXPECT_TRUE(shown.endsWith(answer));
         return shown.chopped(answer.size()).trimmed();
     }
@@ -94,7 +94,9 @@ TEST_F(HonestyFilterTest, whatWasChangedStandsInTheStepsAndNotAboveTheAnswer) {
 }
 
 TEST_F(HonestyFilterTest, theStepsStandOpenWhereOneSignSpeaksAgainstTheAnswer) {
-    auto shows = [&](const QString& answer) { return HonestyFilter::showsSteps(answer, scope); };
+    auto shows = [&](const QString& answer) {
+        return HonestyFilter::checked(answer, scope, AppLanguage::en).showsSteps;
+    };
     scope->part<Understanding>() = understanding("close the browser", {});
     EXPECT_TRUE(shows("The browser is closed."));
     EXPECT_FALSE(shows("A browser shows pages of the web."));
