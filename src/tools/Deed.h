@@ -23,6 +23,7 @@ enum class Deed {
     wifi,
     media,
     screenshot,
+    // A file was written. A letter that became a document counts as written, too.
     fileWrite,
     shortcut,
     attachment,

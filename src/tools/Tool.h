@@ -5,8 +5,8 @@
 //             .name = "get_battery",
 //             .description = "How full the battery is, and whether it charges.",
 //             .timeout = 5s,
-//             .nature = {.needs = {Need::system}, .changesSomething = false, .title = L10n::Key::stepCheck},
 //             .run = [&power](JsonObject, RequestScope) { return readBattery(power); },
+//             .nature = {.needs = {Need::system}, .changesSomething = false, .title = L10n::Key::stepCheck},
 //         };
 //     }
 //
@@ -21,7 +21,8 @@
 
 namespace orvane {
 
-// Tools above `safe` run only under a grant from the approval queue.
+// Tools above `safe` run only under a grant from the approval queue. `sensitive`: changes files, dates or settings. `dangerous`:
+// runs a program, or sends in the person's name.
 enum class SecurityTier { safe, sensitive, dangerous };
 constexpr bool requiresApproval(SecurityTier tier) { return tier != SecurityTier::safe; }
 QString rawValue(SecurityTier tier);
@@ -58,7 +59,7 @@ struct Tool {
     Duration timeout = 30s;
     // Runs before the tier check and any approval. Completes the arguments that the person sees and the tool gets, or
     // refuses the call. It alone writes the arguments in `preparedKeys`; the model may give none of them, or only some of
-    // their values.
+    // their values. The approval shows the argument "summary", else the call's main text.
     std::function<Task<Preparation>(JsonObject, RequestScope)> prepare;
     std::set<QString> preparedKeys;
     // The channels that can approve this tool. Absent: all.

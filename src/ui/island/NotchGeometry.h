@@ -1,5 +1,6 @@
 // Where the island is: on which screen, around which notch. Screens without a camera housing get an imaginary notch, so
-// that the island looks and moves alike everywhere. Points are global, y down.
+// that the island looks and moves alike everywhere. Only around a real one does the resting pointer bring it out. Points are
+// global, y down.
 #pragma once
 
 #include "platform/Displays.h"

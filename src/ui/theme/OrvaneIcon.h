@@ -1,5 +1,5 @@
-// One of our icons, in one colour. All share a grid and a stroke, which shrinks more slowly than the icon, so that small
-// icons stay clear. Decoration: the item around it has the name for screen readers.
+// One of our icons, in one colour: an SVG in `icons/`, on a grid of 24 with lines 2.4 wide. The lines shrink more slowly than the
+// icon, so that small icons stay clear. Decoration: the item around it has the name for screen readers.
 //
 //     OrvaneIcon { name: "arrow.up"; size: 12; weight: Font.Bold; color: OrvaneTheme.textSecondary }
 #pragma once
