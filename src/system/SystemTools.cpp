@@ -39,7 +39,7 @@ Task<ToolResult> listOpen(Platform computer, const FocusMemory& focus,
 
 QString describe(const std::optional<Battery>& battery) {
     if (!battery) return "This computer has no battery.";
-    int percent = battery->full > 0 ? int(battery->charge / battery->full * 100) : 0;
+    int percent = battery->full > 0 ? int(battery->charge * 100 / battery->full) : 0;
     return QString::number(percent) + "%, " + (battery->charging ? "charging" : "on battery");
 }
 
