@@ -6,7 +6,8 @@ if(llama_DIR MATCHES "^(.+)/orvane/llama\\.cpp-")
     set(ENV{XDG_CACHE_HOME} "${CMAKE_MATCH_1}")
 endif()
 
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/model-runtime setup/model-runtime.patch)
+file(GLOB recipe setup/model-runtime*)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${recipe})
 find_path(system_model_runtime llama-common/jinja/runtime.h NO_CACHE)
 if(NOT system_model_runtime)
     execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/model-runtime"
