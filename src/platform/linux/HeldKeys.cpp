@@ -224,13 +224,12 @@ void HeldKeys::read() {
         const auto& stroke = reinterpret_cast<const xcb_input_key_press_event_t&>(*event);
         bool isDown = stroke.event_type == XCB_INPUT_KEY_PRESS;
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
-        if (isDown && m_firstPress.load() == Time()) m_firstPress = std::chrono::steady_clock::now();
         if (isDown && !m_isPassing && m_switching.contains(xcb_keycode_t(stroke.detail)))
             m_switchedAt = m_server.pointer();
         // A held arrow key goes on, but not while the person cannot see how far.
-        bool counts = !isRepeated || (m_isPassing && m_strokes.empty());
-        if ((isDown && counts) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
-            m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
+        if (isRepeated && !(m_isPassing && m_strokes.empty())) continue;
+        if (isDown && m_firstPress.load() == Time()) m_firstPress = std::chrono::steady_clock::now();
+        m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
     }
 }
 
@@ -308,10 +307,16 @@ void HeldKeys::typeAgain(Modifiers after) {
         awaitServer();
     }
     m_firstPress = Time();
-    // The keyboard's own release of these keys reaches nobody any more.
+    // The keyboard's own release of these keys reaches nobody any more. Alt comes last.
+    auto isOther = [&](xcb_keycode_t key) { return !m_modifiers.contains(key); };
+    bool isWithAlt = isHeld() && std::ranges::any_of(down, isOther);
     for (auto key : down) {
-        bool stays = after == Modifiers::stayDown && m_modifiers.contains(key);
-        stays ? void(m_leftDown.insert(key)) : lift(key);
+        if (isOther(key)) lift(key);
+    }
+    if (isWithAlt) awaitSwitcher();
+    for (auto key : down) {
+        if (isOther(key)) continue;
+        after == Modifiers::stayDown ? void(m_leftDown.insert(key)) : lift(key);
     }
     // The server drops unread requests when a connection ends: a key would stay down for good.
     awaitServer();
