@@ -68,9 +68,10 @@ public:
     // Opens an address with this app, behind the one in front. Throws an Error.
     virtual Task<> openBehind(QUrl url, InstalledApp app) = 0;
 
-    // For some seconds, new windows of this app that come to the front go back behind the current front window, and so do
-    // dialogs that the desktop shows for the app. Windows that the person brings forward stay.
-    virtual void keepBehind(const App& app) = 0;
+    // Until some seconds after the subscription ends, windows of this app that come to the front go back behind the person's
+    // window, and so do dialogs that the desktop shows for the app. None of them gets what the person types. Windows that the
+    // person calls stay.
+    virtual Subscription keepBehind(const App& app) = 0;
     // Brings the app to the front, with the given window (Window::id) or else its uppermost. Takes effect later.
     virtual void activate(const App& app, std::optional<quint64> window = {}) = 0;
     // As if the person closed its windows: the app may ask about unsaved work, behind the app in front, and keep running.

@@ -39,12 +39,9 @@ public:
     // is under the pointer by then.
     virtual bool isPointerBusy() const = 0;
 
-    // Holds back the person's typing until the subscription ends; it then goes to the window in front. No effect where the
-    // desktop does not allow that.
-    virtual Subscription holdPersonsKeys() = 0;
-    // For work behind the person's window. Their typing goes to that window at once, and waits only while a menu or a new
-    // window has the keyboard: neither ever receives it.
-    virtual Subscription guardPersonsKeys() = 0;
+    // Holds back the person's typing until the subscription ends; it then goes to the window in front, and the pointer back to
+    // where they left it. Where the desktop does not allow that, their first key is noticed.
+    virtual Task<Subscription> holdPersonsKeys() = 0;
     // How long the first held key has waited; 0 when none waits. Infinite where keys cannot be held and go astray.
     virtual Duration personsKeysWait() const = 0;
 

@@ -5,17 +5,12 @@
 //     bool typed = co_await arbitrator.withTemporaryFocus<bool>({.app = mail, .reason = "type text"}, write, scope);
 #pragma once
 
-#include "base/Activity.h"
 #include "base/Lifetime.h"
 #include "base/Observable.h"
-#include "platform/Apps.h"
-#include "platform/ElementTree.h"
-#include "platform/Platform.h"
+#include "platform/Borrowed.h"
 #include "request/RequestScope.h"
 
 #include <QUuid>
-
-#include <set>
 
 namespace orvane {
 
@@ -34,15 +29,13 @@ public:
         QString reason;
         bool operator==(const PendingRequest&) const = default;
     };
+    // The others are as for Borrowed::Loan.
     struct Borrow {
         App app;
         // "send approved message"
         QString reason;
-        // Which of the app's windows (Window::id) to bring forward.
         std::optional<quint64> window;
-        // The app stays behind, but the press may open a menu or a window that takes the keyboard: the person must pause.
         bool staysBehind = false;
-        // The menu bar's entry that the work presses. A second press closes its menu.
         std::optional<ElementHandle> menu{};
         // Throws if the app does not show what the work is for. Asked again after the wait for the person.
         std::function<Task<>()> check{};
@@ -77,60 +70,23 @@ public:
     bool canPostGlobalInput() const;
 
 private:
-    struct Place {
-        std::optional<App> app;
-        std::optional<quint64> window;
-    };
-    struct Held {
-        // While this lives, keys and clicks may go to whatever is in front.
-        std::shared_ptr<Subscription> depth;
-        // Keeps what the person types for the app that they see before and after.
-        std::shared_ptr<Subscription> keys;
-        std::optional<App> previous;
-        // The person may go on from there while the work opens its own windows.
-        std::shared_ptr<Place> persons = std::make_shared<Place>();
-        Subscription watching;
-        Subscription spared;
-        // The borrowed app's other windows from before. The person may go there.
-        std::set<quint64> others;
-    };
-    Task<Held> take(Borrow borrow, RequestScope scope);
-    std::optional<quint64> topWindow(const App& app) const;
-    // Whether the app is in front, with the given window, if any, above its others.
-    bool isInFront(const App& app, std::optional<quint64> window) const;
-    std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
-    Subscription sparePersons(const App& borrowed, const std::set<quint64>& others) const;
-    bool hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const;
-    void followPerson(Held& held, const Borrow& borrow);
-    Task<> giveBack(Borrow borrow, Held held);
-    bool isDialogOf(const App& app, const App& front) const;
-    bool doKeysGoAstray() const;
-    Task<> shareKeyboard(Borrow borrow, std::weak_ptr<Subscription> keys);
-    Task<> giveWay(Borrow borrow, std::weak_ptr<Subscription> depth, std::weak_ptr<Subscription> keys,
-                   std::shared_ptr<Place> persons);
-    Task<> bringBack(Place persons, App borrowed);
-    Task<> closeMenus(Borrow borrow);
-    Task<> closeLateMenus(Borrow borrow);
+    Task<std::shared_ptr<Borrowed>> take(Borrow borrow, RequestScope scope);
     void answer(bool allow);
 
     Platform m_computer;
     Clock& m_clock;
     Observable<std::optional<PendingRequest>> m_pending;
     std::optional<std::pair<QUuid, bool>> m_answer;
-    // Shared with the borrows, which may outlive their arbitrator.
-    std::shared_ptr<int> m_borrows = std::make_shared<int>(0);
-    // The person's keys, until no menu comes late any more.
-    std::shared_ptr<Subscription> m_lateKeys;
-    Subscription m_lateKeysEnd;
     Activity m_work;
     Lifetime m_life;
+    const Borrowed::Screen m_screen{m_computer, m_clock, {}, m_life.stop()};
 };
 
 template <class T>
 Task<T> FocusArbitrator::withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work,
                                             RequestScope scope) {
     auto running = m_work.begin();
-    auto held = co_await take(borrow, scope);
+    auto borrowed = co_await take(std::move(borrow), scope);
     std::exception_ptr failure;
     std::conditional_t<std::is_void_v<T>, std::monostate, std::optional<T>> result;
     try {
@@ -142,7 +98,7 @@ Task<T> FocusArbitrator::withTemporaryFocus(Borrow borrow, std::function<Task<T>
     } catch (...) {
         failure = std::current_exception();
     }
-    co_await giveBack(std::move(borrow), std::move(held));
+    co_await borrowed->giveBack();
     if (failure) std::rethrow_exception(failure);
     if constexpr (!std::is_void_v<T>) co_return std::move(*result);
 }

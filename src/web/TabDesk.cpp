@@ -122,7 +122,7 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     bool isNewWindow = page.intent == OpenIntent::newWindow || isOnlyTheirs;
     auto place = isNewWindow ? BrowserTabs::Place::window : BrowserTabs::Place::tab;
     throwIfStopped(scope.stop);
-    if (isNewWindow) m_computer.apps.keepBehind(*browser);
+    if (isNewWindow) m_computer.apps.keepBehind(*browser).end();
     // No stop from here on: a tab that opens all the same must be known, to be closed again.
     auto opened = co_await m_computer.browserTabs.open(*browser, page.url, place, window, {});
     if (!opened) co_return std::nullopt;

@@ -86,34 +86,19 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
     constexpr Duration longest = 5s;
     auto before = co_await m_computer.accessibility.windows(running.pid);
     auto windows = m_computer.windows.all();
-    auto persons = windows.empty() ? 0 : windows.front().id;
     co_await m_computer.apps.openBehind(url, browser);
-    auto deadline = m_clock.steady() + longest;
-    bool isThere = false;
-    quint64 ours = 0;
-    while (m_clock.steady() < deadline) {
+    for (auto deadline = m_clock.steady() + longest; m_clock.steady() < deadline;) {
         co_await m_clock.sleep(50ms, scope.stop);
         auto all = m_computer.windows.all();
         auto opened = std::ranges::find_if(all, [&](const Window& one) {
             return one.pid == running.pid && !std::ranges::count(windows, one.id, &Window::id);
         });
-        if (!ours && opened != all.end()) {
-            ours = opened->id;
-            scope->part<WorkingApp>().window = ours;
-        }
-        // Some browsers bring the new window forward twice.
-        auto top = all.empty() ? persons : all.front().id;
-        if (top == ours) {
-            m_computer.windows.activate(persons);
-        } else {
-            persons = top;
-        }
-        if (isThere || opened == all.end()) continue;
+        if (opened == all.end()) continue;
+        scope->part<WorkingApp>().window = opened->id;
         auto page = co_await newWindow(running, before, opened->title);
         if (!page) continue;
         scope->part<ScreenTask>().ownWindow = std::move(page);
-        isThere = true;
-        deadline = m_clock.steady() + 1s;
+        co_return;
     }
 }
 

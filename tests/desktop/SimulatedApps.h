@@ -98,6 +98,8 @@ public:
     std::pair<SimulatedApp*, SimulatedWindow*> findWindow(quint64 id);
 
     bool isLocked = false;
+    // The app whose windows may not take the keyboard now.
+    int keptBehind = 0;
 
     // The addresses that Orvane opened, in order.
     std::vector<QUrl> opened;
@@ -113,7 +115,10 @@ public:
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
     Task<> openBehind(QUrl url, InstalledApp app) override;
-    void keepBehind(const App&) override {}
+    Subscription keepBehind(const App& app) override {
+        keptBehind = app.pid;
+        return Subscription([this] { keptBehind = 0; });
+    }
     void activate(const App& app, std::optional<quint64> window) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;

@@ -61,8 +61,6 @@ public:
     std::vector<quint64> spared;
     // The person's typing is held back.
     bool isHolding = false;
-    // No menu gets it.
-    bool isGuarding = false;
     Duration keysWait{0};
     std::vector<QKeyCombination> keysInMenu;
 
@@ -88,16 +86,12 @@ public:
     }
     bool isPointerBusy() const override { return isPressPending; }
     bool closeMenu(int process) override { return menuHasKeyboard(process) && press(Qt::Key_Escape); }
-    Subscription holdPersonsKeys() override {
+    Task<Subscription> holdPersonsKeys() override {
         isHolding = true;
-        return Subscription([this] { isHolding = false; });
-    }
-    Subscription guardPersonsKeys() override {
-        isGuarding = true;
-        return Subscription([this] { isGuarding = false; });
+        co_return Subscription([this] { isHolding = false; });
     }
     Duration personsKeysWait() const override {
-        return isHolding || (isGuarding && isMenuOpen) ? keysWait : Duration(0);
+        return isHolding || (m_apps.keptBehind && isMenuOpen) ? keysWait : Duration(0);
     }
     bool press(QKeyCombination key, Target window = {}) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;

@@ -248,7 +248,7 @@ TEST_F(LinuxPlatformTest, WhatComesForwardForAPressBehindThePersonLeavesThemTher
     int changes = 0;
     XEvents events;
     auto watching = events.whenChanged("_NET_ACTIVE_WINDOW", [&] { ++changes; });
-    computer.apps.keepBehind({.pid = window("Menu").pid});
+    computer.apps.keepBehind({.pid = window("Menu").pid}).end();
     come();
     // There and back.
     EXPECT_TRUE(runUntil([&] { return changes >= 2 && isInFront("Notes"); }));
@@ -286,7 +286,7 @@ TEST_F(LinuxPlatformTest, WhoCallsAnAppByAPanelHasItInFront) {
         s_desktop->run("xdotool", {"mousemove", "50", "50"});
         computer.windows.activate(std::ranges::find(all, "Own", &Window::title)->id);
         ASSERT_TRUE(runUntil([&] { return inFront() == "Own"; }));
-        computer.apps.keepBehind(app);
+        computer.apps.keepBehind(app).end();
         if (way == Way::byPanel) s_desktop->run("xdotool", {"mousemove", "400", "590", "click", "1"});
         if (way == Way::byKeys) s_desktop->run("xdotool", {"keydown", "alt", "key", "F13", "keyup", "alt"});
         bring();
@@ -315,7 +315,7 @@ TEST_F(LinuxPlatformTest, ThePersonGetsTheWindowThatTheyCalled) {
         computer.windows.activate(own.id);
         EXPECT_TRUE(runUntil([&] { return isInFront(own.id); }));
         s_desktop->run("xdotool", {"mousemove", "50", "50"});
-        computer.apps.keepBehind({.pid = worked.pid});
+        computer.apps.keepBehind({.pid = worked.pid}).end();
     };
     auto does = [&](const QString& what) { s_desktop->run("xdotool", what.split(' ')); };
     auto rests = [] { stays([] { return true; }, 1200ms); };
@@ -364,7 +364,7 @@ TEST_F(LinuxPlatformTest, WhoWritesToOrvaneGoesOnThere) {
     auto own = s_desktop->start("xterm", {"-title", "Own"}).processId();
     ASSERT_TRUE(runUntil([&] { return computer.apps.frontmost().value_or(App()).pid == own; }));
     XServer chat;
-    computer.apps.keepBehind({.pid = int(pid)});
+    computer.apps.keepBehind({.pid = int(pid)}).end();
     auto* connection = chat.connection();
     auto window = xcb_generate_id(connection);
     xcb_create_window(connection, 0, window, chat.root(), 0, 0, 300, 100, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
@@ -517,7 +517,12 @@ TEST_F(LinuxPlatformTest, WhoGoesToAnotherWindowWhileTheirKeysAreHeldTypesThere)
     for (auto wanted : {"Other", "Own"}) {
         {
             bool isBehind = wanted == std::string_view("Own");
-            auto keys = isBehind ? computer.input.guardPersonsKeys() : computer.input.holdPersonsKeys();
+            Subscription keys;
+            if (isBehind) {
+                keys = computer.apps.keepBehind({.pid = 1});
+            } else {
+                keys = await(computer.input.holdPersonsKeys());
+            }
             press({{true, Qt::Key_Alt}, {true, Qt::Key_Tab}});
             if (isBehind) settle();
             press({{false, Qt::Key_Tab}, {false, Qt::Key_Alt}});
@@ -541,11 +546,16 @@ TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
         return computer.apps.frontmost().value_or(App()).pid == pid && QFileInfo::exists(notes);
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
-    auto keys = computer.input.guardPersonsKeys();
+    auto keys = computer.apps.keepBehind({.pid = ::getpid()});
     std::atomic<int> opened = 0;
     std::jthread menu([&](std::stop_token stop) {
         XServer other;
         auto* connection = other.connection();
+        constexpr uint32_t unmanaged = 1;
+        auto window = xcb_generate_id(connection);
+        xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                          0, XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
+        xcb_map_window(connection, window);
         while (!stop.stop_requested()) {
             XReply<xcb_grab_keyboard_reply_t> taken(
                 xcb_grab_keyboard_reply(connection,
@@ -583,7 +593,7 @@ TEST_F(LinuxPlatformTest, AltIsNeverPressedAloneWhereThePersonsKeysAreHeld) {
     XServer server;
     auto alt = XKeys::keycode(server, Qt::Key_Alt);
     Typist::press(server, true, alt);
-    EXPECT_TRUE(computer.input.holdPersonsKeys());
+    EXPECT_TRUE(await(computer.input.holdPersonsKeys()));
     Typist::press(server, false, alt);
     std::vector<std::pair<bool, xcb_keycode_t>> strokes;
     auto isUp = [&] {
@@ -593,16 +603,16 @@ TEST_F(LinuxPlatformTest, AltIsNeverPressedAloneWhereThePersonsKeysAreHeld) {
             if (kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE)
                 strokes.push_back({kind == XCB_KEY_PRESS, stroke.detail});
         }
-        return strokes.size() == 8;
+        return !strokes.empty() && strokes.back() == std::pair(false, alt);
     };
-    EXPECT_TRUE(runUntil(isUp)) << "down and up for them, and again for what is still down";
+    EXPECT_TRUE(runUntil([&] { return stays(isUp, 300ms); }, 5s));
     for (size_t i = 1; i < strokes.size(); ++i)
         EXPECT_FALSE(strokes[i - 1] == std::pair(true, alt) && strokes[i] == std::pair(false, alt));
     xcb_destroy_window(connection, window);
     xcb_flush(connection);
 }
 
-// No event loop runs here, as when Orvane hangs.
+// No event loop runs after that, as when Orvane hangs.
 TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
     XServer other;
     auto isFree = [&] {
@@ -617,7 +627,9 @@ TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
         xcb_input_xi_ungrab_device(connection, XCB_CURRENT_TIME, Typist::ownKeyboard);
         return taken && taken->status == XCB_GRAB_STATUS_SUCCESS;
     };
-    HeldKeys held(500ms);
+    HeldKeys keys(500ms);
+    auto held = keys.hold();
+    await(keys.areHeld());
     EXPECT_FALSE(isFree());
     QDeadlineTimer end(10'000);
     while (!isFree() && !end.hasExpired()) std::this_thread::yield();
@@ -636,7 +648,9 @@ TEST_F(LinuxPlatformTest, LeavesCapitalsLockedThatThePersonIsJustLocking) {
     for (bool locks : {true, false}) {
         Typist::press(server, true, key);
         {
-            HeldKeys held;
+            HeldKeys keys;
+            auto held = keys.hold();
+            await(keys.areHeld());
             Typist::press(server, false, key);
         }
         EXPECT_EQ(isLocked(), locks);
@@ -1325,12 +1339,12 @@ TEST_F(LinuxPlatformTest, LeavesThePointerWhereThePersonHasIt) {
     EXPECT_TRUE(isAt(40, 50));
     EXPECT_TRUE(input.scroll(-8, QPointF(300, 200)) && isAt(40, 50));
     {
-        auto keys = input.holdPersonsKeys();
+        auto keys = await(input.holdPersonsKeys());
         EXPECT_TRUE(click() && click());
     }
     EXPECT_TRUE(isAt(40, 50));
     {
-        auto keys = input.holdPersonsKeys();
+        auto keys = await(input.holdPersonsKeys());
         EXPECT_TRUE(click());
         s_desktop->run("xdotool", {"mousemove", "60", "70"});
         ASSERT_TRUE(isAt(60, 70));

@@ -182,17 +182,14 @@ TEST_F(FocusTest, ADialogThatClosesDuringTheWorkLeavesThePersonWhereTheyAre) {
 TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
     desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
-    bool isGuarded = false;
+    bool isFree = false;
     std::function<Task<>()> press = [&]() -> Task<> {
         co_await desktop.clock.sleep(5s);
-        isGuarded = desktop.input.isGuarding && !desktop.input.isHolding;
+        isFree = desktop.apps.keptBehind == chat.pid && !desktop.input.isHolding;
     };
     await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .staysBehind = true}, press, scope),
           desktop.clock);
-    EXPECT_TRUE(isGuarded);
-    EXPECT_TRUE(desktop.input.isGuarding) << "its menu may open late";
-    await(desktop.clock.sleep(5s), desktop.clock);
-    EXPECT_FALSE(desktop.input.isGuarding);
+    EXPECT_TRUE(isFree);
 }
 
 TEST_F(FocusTest, OnlyMenusOfTheAppAreClosedAfterAPressBehindThePerson) {

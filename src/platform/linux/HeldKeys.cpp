@@ -1,10 +1,11 @@
 #include "platform/linux/HeldKeys.h"
 
+#include "platform/linux/ProcessTable.h"
 #include "platform/linux/XKeys.h"
 
-#include <condition_variable>
-#include <mutex>
-
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 #include <xcb/xtest.h>
 
 namespace orvane {
@@ -27,60 +28,95 @@ static std::vector<xcb_input_device_id_t> keyboards(xcb_connection_t* connection
     return found;
 }
 
-static std::weak_ptr<HeldKeys> shared;
-
-std::shared_ptr<HeldKeys> HeldKeys::held() {
-    auto keys = shared.lock();
-    return keys && !keys->m_isFree ? keys : nullptr;
+HeldKeys::HeldKeys(std::chrono::milliseconds patience)
+    : m_patience(patience), m_news(::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
+    if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
+    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
+    m_thread = std::jthread([this](std::stop_token stop) { work(stop); });
 }
 
-std::shared_ptr<HeldKeys> HeldKeys::share() {
-    auto keys = held();
-    if (!keys) shared = keys = std::make_shared<HeldKeys>();
-    return keys;
+HeldKeys::~HeldKeys() {
+    m_thread.request_stop();
+    ::eventfd_write(m_news, 1);
+    if (m_thread.joinable()) m_thread.join();
+    ::close(m_news);
 }
 
-std::shared_ptr<HeldKeys> HeldKeys::hold() {
-    auto keys = share();
-    auto holders = keys->m_holders.lock();
-    // Callers that hold the keys again and again leave a guard no time to pass any on.
-    if (!holders) keys->pass();
-    if (!holders) keys->m_holders = holders = std::make_shared<std::shared_ptr<HeldKeys>>(keys);
-    return {holders, keys.get()};
+// ---- What the main thread asks for
+
+HeldKeys::Wish HeldKeys::wish() const {
+    std::lock_guard lock(m_mutex);
+    return m_wish;
 }
 
-std::shared_ptr<HeldKeys> HeldKeys::guard() {
-    auto keys = share();
-    keys->learnWindows();
-    keys->m_passing.start(10ms);
-    return keys;
+void HeldKeys::change(const std::function<void(Wish&)>& how) {
+    m_alive = std::chrono::steady_clock::now();
+    std::lock_guard lock(m_mutex);
+    how(m_wish);
+    ::eventfd_write(m_news, 1);
+}
+
+Subscription HeldKeys::hold() {
+    change([](Wish& wish) { ++wish.holds; });
+    return Subscription([this] {
+        m_pointerAtEnd = m_server.pointer();
+        change([](Wish& wish) { --wish.holds; });
+    });
+}
+
+Task<> HeldKeys::areHeld() {
+    if (!m_thread.joinable()) co_return;
+    Completion<> held;
+    {
+        std::lock_guard lock(m_mutex);
+        m_awaiting.push_back(held);
+        ::eventfd_write(m_news, 1);
+    }
+    co_await outcome(held);
+}
+
+void HeldKeys::guard(std::optional<Guard> guard) {
+    change([&](Wish& wish) { wish.guard = std::move(guard); });
 }
 
 Duration HeldKeys::waited() {
     auto now = std::chrono::steady_clock::now();
     m_alive = now;
-    read();
-    return m_firstPress ? now - *m_firstPress : Duration(0);
+    auto first = m_firstPress.load();
+    return first == Time() ? Duration(0) : now - first;
 }
 
-// A window manager needs this time to take the keyboard for Alt+Tab.
-static constexpr auto timeForSwitching = std::chrono::milliseconds(30);
+// ---- The thread
 
-HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
-    if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
-    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
-    m_passing.callOnTimeout([this] { pass(); });
-    // See typeAgain.
-    if (isSwitchingKeyDown()) std::this_thread::sleep_for(timeForSwitching);
-    take();
-    m_longest = std::jthread([this, longest](std::stop_token stop) {
-        std::mutex mutex;
-        std::condition_variable_any end;
-        std::unique_lock lock(mutex);
-        while (!stop.stop_requested() && std::chrono::steady_clock::now() < m_alive.load() + longest)
-            end.wait_until(lock, stop, m_alive.load() + longest, [] { return false; });
-        if (!stop.stop_requested()) letGo();
-    });
+void HeldKeys::sleep(std::chrono::milliseconds longest) {
+    pollfd either[] = {{xcb_get_file_descriptor(m_server.connection()), POLLIN, 0}, {m_news, POLLIN, 0}};
+    ::poll(either, std::size(either), int(longest.count()));
+    eventfd_t count;
+    ::eventfd_read(m_news, &count);
+}
+
+void HeldKeys::work(std::stop_token stop) {
+    constexpr std::chrono::milliseconds forever(-1), soon(5), usual(50);
+    while (!stop.stop_requested()) {
+        auto wish = this->wish();
+        if (!wish) {
+            sleep(forever);
+            continue;
+        }
+        take();
+        m_alsoTheirs = 0;
+        for (; wish && !stop.stop_requested(); wish = this->wish()) {
+            m_isPassing = wish.holds == 0;
+            read();
+            m_isPassing ? pass(*wish.guard) : keep();
+            sleep(m_isPassing && (m_isAway || !m_strokes.empty()) ? soon : usual);
+        }
+        // Older typing was meant for a window that may be gone, and might be a password.
+        constexpr auto oldest = std::chrono::seconds(30);
+        auto first = m_firstPress.load();
+        if (first != Time() && std::chrono::steady_clock::now() - first > oldest) m_strokes.clear();
+        giveBack();
+    }
 }
 
 bool HeldKeys::isSwitchingKeyDown() const {
@@ -89,6 +125,9 @@ bool HeldKeys::isSwitchingKeyDown() const {
 }
 
 void HeldKeys::take() {
+    m_isAway = false;
+    // The window manager needs this time to take the keyboard for Alt+Tab. See awaitSwitcher.
+    if (isSwitchingKeyDown()) std::this_thread::sleep_for(std::chrono::milliseconds(30));
     auto* connection = m_server.connection();
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
     auto all = keyboards(connection);
@@ -106,6 +145,18 @@ void HeldKeys::take() {
     if (!m_keyboards.empty()) letUp();
     xcb_ungrab_server(connection);
     xcb_flush(connection);
+}
+
+// Every key waits.
+void HeldKeys::keep() {
+    if (m_isAway) take();
+    // Orvane's letters would get the person's Shift.
+    liftLeft();
+    xcb_flush(m_server.connection());
+    std::unique_lock lock(m_mutex);
+    for (const auto& one : std::exchange(m_awaiting, {})) one.finish();
+    lock.unlock();
+    if (std::chrono::steady_clock::now() - m_alive.load() > m_patience) letGo();
 }
 
 // Without keys that lock, such as Caps Lock: another press would unlock them.
@@ -165,16 +216,20 @@ void HeldKeys::lift(xcb_keycode_t key) {
 
 void HeldKeys::read() {
     while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(m_server.connection())}) {
-        if ((event->response_type & 0x7F) != XCB_GE_GENERIC) continue;
+        auto kind = event->response_type & 0x7F;
+        if (kind == XCB_FOCUS_IN || kind == XCB_FOCUS_OUT)
+            m_isTaken = kind == XCB_FOCUS_OUT
+                        && reinterpret_cast<const xcb_focus_out_event_t&>(*event).mode == XCB_NOTIFY_MODE_GRAB;
+        if (kind != XCB_GE_GENERIC) continue;
         const auto& stroke = reinterpret_cast<const xcb_input_key_press_event_t&>(*event);
         bool isDown = stroke.event_type == XCB_INPUT_KEY_PRESS;
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
-        if (isDown && !m_firstPress) m_firstPress = std::chrono::steady_clock::now();
-        if (isDown && m_switching.contains(xcb_keycode_t(stroke.detail))) m_switchedAt = m_server.pointer();
+        if (isDown && !m_isPassing && m_switching.contains(xcb_keycode_t(stroke.detail)))
+            m_switchedAt = m_server.pointer();
         // A held arrow key goes on, but not while the person cannot see how far.
-        bool counts = !isRepeated || (m_passing.isActive() && m_holders.expired() && m_strokes.empty());
-        if ((isDown && counts) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
-            m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
+        if (isRepeated && !(m_isPassing && m_strokes.empty())) continue;
+        if (isDown && m_firstPress.load() == Time()) m_firstPress = std::chrono::steady_clock::now();
+        m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
     }
 }
 
@@ -183,7 +238,6 @@ void HeldKeys::letGo() {
         xcb_input_xi_ungrab_device(m_server.connection(), XCB_CURRENT_TIME, keyboard);
     m_keyboards.clear();
     xcb_flush(m_server.connection());
-    m_isFree = true;
 }
 
 void HeldKeys::awaitServer() {
@@ -192,21 +246,41 @@ void HeldKeys::awaitServer() {
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
 }
 
+// Until a program has taken the keyboard: the window manager for Alt+Tab, or an app for the menu of Alt+F. If Alt came up before
+// that, the window manager would wait for the release until the person's next letter, and swallow that letter. The window that
+// has the keyboard hears of it. To ask by a grab would make the window manager's own one fail.
+void HeldKeys::awaitSwitcher() {
+    for (int test = 0; test < 20 && !m_isTaken; ++test) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        awaitServer();
+        read();
+    }
+}
+
+// Returns the window that has the keyboard.
+xcb_window_t HeldKeys::hearOfFocus() {
+    auto window = m_server.focus();
+    constexpr uint32_t events = XCB_EVENT_MASK_FOCUS_CHANGE;
+    if (window) xcb_change_window_attributes(m_server.connection(), window, XCB_CW_EVENT_MASK, &events);
+    m_isTaken = false;
+    return window;
+}
+
 void HeldKeys::typeAgain(Modifiers after) {
     read();
     if (m_strokes.empty()) return;
     auto down = m_heldModifiers;
     const auto again = down;
     for (auto key : again) press(true, key);
-    // A window manager takes the keyboard for Alt+Tab. If Alt comes up before that, the window manager waits for the release
-    // until the person's next letter, and swallows that letter.
     auto isHeld = [&] {
         return std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); });
     };
     // A person who has clicked another window meanwhile is where they want to be.
-    bool isElsewhere = m_switchedAt && m_switchedAt != m_server.pointer();
+    auto switchedAt = std::exchange(m_switchedAt, {});
+    bool isElsewhere = switchedAt && switchedAt != m_pointerAtEnd.load();
     bool isLeftOut = false;
-    int mostPauses = 20;
+    int mostWaits = 5;
+    xcb_window_t left = XCB_NONE;
     // Keys that arrive meanwhile are typed after the others.
     for (; !m_strokes.empty(); read()) {
         for (auto [isDown, key] : std::exchange(m_strokes, {})) {
@@ -218,23 +292,31 @@ void HeldKeys::typeAgain(Modifiers after) {
             }
             if (isLeftOut) continue;
             bool wasHeld = isHeld();
+            if (!wasHeld && isDown && m_switching.contains(key)) left = hearOfFocus();
             bool isEndOfOurs = !isDown && again.contains(key);
             isEndOfOurs ? lift(key) : press(isDown, key);
             if (m_modifiers.contains(key))
                 isDown ? void(m_heldModifiers.insert(key)) : void(m_heldModifiers.erase(key));
             isDown ? void(down.insert(key)) : void(down.erase(key));
-            if ((wasHeld || isHeld()) && mostPauses-- > 0) {
-                awaitServer();
-                std::this_thread::sleep_for(timeForSwitching);
-            }
+            if (wasHeld && isHeld() && !isDown && mostWaits-- > 0) awaitSwitcher();
+            // The next letter is for the window that they chose.
+            bool isChosen = wasHeld && !isHeld() && m_isTaken;
+            for (int test = 0; isChosen && test < 20 && m_server.focus() == left; ++test)
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         awaitServer();
     }
-    m_firstPress.reset();
-    // The keyboard's own release of these keys reaches nobody any more.
+    m_firstPress = Time();
+    // The keyboard's own release of these keys reaches nobody any more. Alt comes last.
+    auto isOther = [&](xcb_keycode_t key) { return !m_modifiers.contains(key); };
+    bool isWithAlt = isHeld() && std::ranges::any_of(down, isOther);
     for (auto key : down) {
-        bool stays = after == Modifiers::stayDown && m_modifiers.contains(key);
-        stays ? void(m_leftDown.insert(key)) : lift(key);
+        if (isOther(key)) lift(key);
+    }
+    if (isWithAlt) awaitSwitcher();
+    for (auto key : down) {
+        if (isOther(key)) continue;
+        after == Modifiers::stayDown ? void(m_leftDown.insert(key)) : lift(key);
     }
     // The server drops unread requests when a connection ends: a key would stay down for good.
     awaitServer();
@@ -275,76 +357,55 @@ bool HeldKeys::isSwitching() const {
                || std::ranges::any_of(m_strokes, isIt, &Stroke::key));
 }
 
-// The outermost window with the keyboard.
-xcb_window_t HeldKeys::inFront() const {
-    auto* connection = m_server.connection();
-    XReply<xcb_get_input_focus_reply_t> focus(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    xcb_window_t window = focus ? focus->focus : XCB_NONE;
-    while (window > XCB_INPUT_FOCUS_POINTER_ROOT && window != m_server.root()) {
-        XReply<xcb_query_tree_reply_t> tree(
-            xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr));
-        if (!tree) return XCB_NONE;
-        if (tree->parent == m_server.root()) break;
-        window = tree->parent;
-    }
-    return window;
+void HeldKeys::liftLeft() {
+    for (auto key : std::exchange(m_leftDown, {})) lift(key);
 }
 
-void HeldKeys::learnWindows() {
-    if (!m_server.isConnected()) return;
-    auto* connection = m_server.connection();
-    XReply<xcb_query_tree_reply_t> tree(
-        xcb_query_tree_reply(connection, xcb_query_tree(connection, m_server.root()), nullptr));
-    if (!tree) return;
-    const auto* all = xcb_query_tree_children(tree.get());
-    m_known = {all, all + xcb_query_tree_children_length(tree.get())};
-    m_known.insert(inFront());
-}
-
-// Grabs the server, so that nobody can take the keyboard between the check and the keys.
-void HeldKeys::pass() {
-    if (!m_server.isConnected() || !m_holders.expired()) return;
-    if (m_isAway && !isSwitchingKeyDown()) {
-        m_isAway = m_isFree = false;
-        take();
-        m_known.insert(inFront());
+bool HeldKeys::isTheirs(const Guard& guard) {
+    if (m_server.isKeyboardTaken()) {
+        auto popups = m_server.popups();
+        return std::ranges::none_of(popups, guard.isWorks, &XWindow::pid);
     }
-    if (m_isFree) return;
-    // A window that stays in front so long is the person's own.
+    auto around = m_server.around(m_server.focus());
+    if (std::ranges::count(around, guard.theirs) || std::ranges::count(around, m_alsoTheirs)) return true;
+    auto windows = m_server.describe(around);
+    if (std::ranges::any_of(windows, ProcessTable::isOrvane, &XWindow::pid)) return true;
+    // No app keeps the person waiting for long.
     constexpr auto longest = std::chrono::seconds(3);
-    bool isLate = waited() > longest;
+    if (around.empty() || std::chrono::steady_clock::now() - m_firstPress.load() < longest) return false;
+    m_alsoTheirs = around.front();
+    return true;
+}
+
+// Keys go to the person's window at once.
+void HeldKeys::pass(const Guard& guard) {
+    if (m_isAway) {
+        if (isSwitchingKeyDown()) return;
+        take();
+    }
     if (m_strokes.empty() && m_leftDown.empty()) return;
     if (isSwitching()) {
         giveBack();
         m_isAway = true;
         return;
     }
+    // Nobody can take the keyboard between the check and the keys.
     xcb_grab_server(m_server.connection());
-    bool isMenuOpen = m_server.isKeyboardTaken();
-    if (!isMenuOpen && (isLate || m_known.contains(inFront()))) {
+    if (isTheirs(guard)) {
         // `typeAgain` notes the keys that are still held.
         if (!m_strokes.empty()) m_leftDown.clear();
         typeAgain(Modifiers::stayDown);
-        if (isLate) m_known.insert(inFront());
     } else {
         // Escape closes the menu only without modifiers.
-        for (auto key : std::exchange(m_leftDown, {})) lift(key);
+        liftLeft();
     }
     xcb_ungrab_server(m_server.connection());
     xcb_flush(m_server.connection());
 }
 
-HeldKeys::~HeldKeys() {
-    m_longest = {};
-    // Older typing was meant for a window that may be gone, and might be a password.
-    bool isFresh = std::chrono::steady_clock::now() - m_alive.load() < std::chrono::seconds(30);
-    if (m_server.isConnected() && isFresh) giveBack();
-}
-
 void HeldKeys::giveBack() {
     auto keyboards = m_keyboards;
-    for (auto key : std::exchange(m_leftDown, {})) lift(key);
+    liftLeft();
     // A letter that overtakes these, or loses its Shift, would be another one: so the last keys are typed with the server
     // grabbed. But that stops the window manager, which Alt+Tab needs.
     for (int tries = 5; tries > 0; --tries) {

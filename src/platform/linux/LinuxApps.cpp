@@ -2,7 +2,6 @@
 
 #include "platform/linux/ChildProcess.h"
 #include "platform/linux/ProcessTable.h"
-#include "platform/linux/wayland/Session.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -15,7 +14,6 @@
 #include <map>
 
 #include <csignal>
-#include <ctime>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -31,146 +29,24 @@ static App describe(const ProcessInfo& process, const DesktopEntry* entry) {
     return app;
 }
 
-LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) {
+LinuxApps::LinuxApps(const XServer& server, XEvents& events, HeldKeys& keys)
+    : m_server(server), m_persons(server, keys) {
     m_watching = events.whenChanged("_NET_ACTIVE_WINDOW", [this] { activeWindowChanged(); });
     m_watchingOthers = server.activeChanged.connect([this] { activeWindowChanged(); });
-    m_behindEnds.setSingleShot(true);
-    m_behindEnds.callOnTimeout([this] {
-        m_behind.reset();
-        m_unasked.reset();
-    });
-    m_keysReturn.setSingleShot(true);
-    m_keysReturn.callOnTimeout([this] {
-        // Some apps raise a new window without the keyboard, which would hide what the person types. If nothing covers the
-        // person's window, they may just be switching to another one.
-        auto all = m_server.windows();
-        bool isCovered = m_behind && !all.empty() && all.front().id != m_behind->inFront;
-        if (isCovered && m_server.activeWindow() == m_behind->inFront)
-            m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-        m_keys.reset();
-    });
 }
 
 void LinuxApps::activeWindowChanged() {
-    if (!m_behind && !m_keys && !activated.hasListeners()) return;
+    if (!m_persons.isKept() && !activated.hasListeners()) return;
     // Read once: it may change again meanwhile.
-    auto active = m_server.activeWindow();
-    // Browsers take the keyboard twice for one window, a tenth of a second apart.
-    if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
-    auto windows = m_server.describe({active});
-    // When the person comes to Orvane's window to type, the keyboard must return there.
-    if (m_behind && !windows.empty() && ProcessTable::isOrvane(windows.front().pid)) {
-        auto before = std::exchange(m_behind->inFront, active);
-        if (!m_behind->beforeOurs) m_behind->beforeOurs = before;
-    }
-    auto app = windows.empty() ? std::nullopt : appOf(windows.front());
-    if (app && !putBehind(*app, windows.front())) activated.send(*app);
+    auto windows = m_server.describe({m_server.activeWindow()});
+    if (windows.empty()) return;
+    if (ProcessTable::isOrvane(windows.front().pid)) m_persons.goToOurs(windows.front().id);
+    auto app = appOf(windows.front());
+    if (app && !m_persons.sendBack(*app, windows.front())) activated.send(*app);
 }
 
-// A launcher may keep running, as LibreOffice's does, while a process that it started owns the windows.
-static bool isOneOf(const std::vector<int>& processes, int pid) {
-    constexpr int mostLaunchers = 4;
-    for (int level = 0; pid > 1 && level < mostLaunchers; ++level) {
-        if (std::ranges::count(processes, pid)) return true;
-        auto process = ProcessTable::process(pid);
-        pid = process ? process->parent : 0;
-    }
-    return false;
-}
-
-void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
-    auto inFront = m_server.activeWindow();
-    m_behind.reset();
-    // A window that has just closed still counts as the active one.
-    if (m_server.describe({inFront}).empty()) return;
-    m_behind = Behind{.processes = std::move(processes), .id = id, .inFront = inFront};
-    for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
-    m_behindEnds.start(10s);
-    if (!m_unasked) {
-        m_unasked.emplace([this](int pid) { return m_behind && isOneOf(m_behind->processes, pid); });
-        m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
-        m_appearing = m_unasked->appearing.connect([this] {
-            holdKeys(500ms);
-            // If the person works in the same app, its next window may be theirs.
-            if (!m_behind) return;
-            auto persons = m_server.describe({m_behind->inFront});
-            bool isSame = !persons.empty() && std::ranges::count(m_behind->processes, persons.front().pid);
-            if (isSame) m_behindEnds.start(2s);
-        });
-    }
-}
-
-void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
-
-// Holds back what the person types, from the moment an app takes the keyboard until their window has it back.
-void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
-    if (!m_behind || Session::isWayland()) return;
-    // Some apps open one window after another: what the person types must not wait that long.
-    bool isLong = m_keys && m_keys->waited() > 800ms && m_server.activeWindow() == m_keysBelongTo;
-    if (isLong) m_keys.reset();
-    if (!m_keys) m_keys = HeldKeys::hold();
-    m_keysBelongTo = m_behind->inFront;
-    m_keysReturn.start(longest);
-}
-
-static std::chrono::milliseconds age(const App& app) {
-    timespec sinceBoot{};
-    ::clock_gettime(CLOCK_BOOTTIME, &sinceBoot);
-    auto started = app.startedAt * 1000 / ::sysconf(_SC_CLK_TCK);
-    return std::chrono::milliseconds(sinceBoot.tv_sec * 1000 + sinceBoot.tv_nsec / 1'000'000 - started);
-}
-
-// An idle person calls no app: a browser may come by itself, for a link that was pressed behind their window. But an app that
-// they started earlier may be slow to start and to show its window.
-bool LinuxApps::comesUncalled(const App& app, const XWindow& window, const XWindow& persons) const {
-    constexpr auto rest = 1s, longestStart = 2s;
-    auto idle = m_server.idle();
-    if (Session::isWayland() || window.id == m_server.broughtForward() || idle < rest) return false;
-    if (m_behind->calls->haveClicked() || persons.pid == app.pid) return false;
-    return std::ranges::count(m_behind->known, window.id) || age(app) + longestStart < idle;
-}
-
-// Sends back a window that an app behind the person's brings forward, unless they called it by a click or by keys.
-bool LinuxApps::putBehind(const App& app, const XWindow& window) {
-    if (!m_behind) return false;
-    auto all = m_server.windows();
-    auto findTheirs = [&] {
-        return std::ranges::find_if(
-            all, [&](const XWindow& one) { return one.id == m_behind->inFront && !one.minimised; });
-    };
-    auto persons = findTheirs();
-    // After a window of Orvane's closes, the window manager activates any other one.
-    if (persons == all.end() && m_behind->beforeOurs) {
-        m_behind->inFront = std::exchange(m_behind->beforeOurs, 0);
-        persons = findTheirs();
-    }
-    bool isPutAway = persons == all.end();
-    // A service of the desktop may show the app's dialogs.
-    auto owner = std::ranges::find(all, window.owner, &XWindow::id);
-    auto isOne = [&](int pid) { return isOneOf(m_behind->processes, pid); };
-    bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
-                   || (owner != all.end() && isOne(owner->pid));
-    bool isUncalled = !isPutAway && comesUncalled(app, window, *persons);
-    if (!isMeant && !isUncalled) {
-        // The person has switched to another window.
-        m_behind->inFront = window.id;
-        m_behind->beforeOurs = 0;
-        return false;
-    }
-    auto& calls = *m_behind->calls;
-    bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
-    // The person may have clicked a notice above their window, and Wayland reports no clicks. But a window that comes by itself
-    // comes at once.
-    bool isLate = isKnown && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    bool isOnTheirs = !isPutAway && persons->pixels.contains(m_server.pointer());
-    bool isClicked = calls.haveClicked() ? isLate || !isOnTheirs : isLate && Session::isWayland();
-    if (isPutAway || isClicked || (isKnown && calls.haveUsedKeys())) {
-        m_behind.reset();
-        return false;
-    }
-    holdKeys(500ms);
-    m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-    return true;
+Subscription LinuxApps::keepBehind(const App& app) {
+    return m_persons.keep({.processes = {app.pid}, .id = app.id});
 }
 
 const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo& process) const {
@@ -317,10 +193,10 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
         processes.push_back(app.pid);
         hasWindow |= app.kind == App::Kind::regular;
     }
-    keepBehind(std::move(processes), wanted.id);
+    m_persons.keep({.processes = std::move(processes), .id = wanted.id}).end();
     bool isPage = address.scheme().startsWith("http");
     int pid = start(*entry, address, isPage && hasWindow ? Place::besideOthers : Place::behind);
-    if (m_behind) m_behind->processes.push_back(pid);
+    m_persons.add(pid);
     return pid;
 }
 
@@ -352,7 +228,7 @@ Task<> LinuxApps::open(QUrl url) {
 }
 
 void LinuxApps::activate(const App& app, std::optional<quint64> window) {
-    m_behind.reset();
+    m_persons.end();
     // Only one window is requested: two requests could take effect in any order.
     if (window) return m_server.request("_NET_ACTIVE_WINDOW", xcb_window_t(*window));
     auto windows = m_server.windows();
@@ -363,7 +239,7 @@ void LinuxApps::activate(const App& app, std::optional<quint64> window) {
 void LinuxApps::requestQuit(const App& app) {
     auto front = frontmost();
     // Without the app's id: if the person starts the app again, they want to see it.
-    if (front && *front != app) keepBehind({app.pid}, {});
+    if (front && *front != app) m_persons.keep({.processes = {app.pid}, .id = {}}).end();
     auto windows = m_server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
     // Leaves open dialogs for the person, unless the app has no other windows.

@@ -1,7 +1,6 @@
 #include "platform/linux/LinuxInput.h"
 
 #include "platform/linux/Bus.h"
-#include "platform/linux/HeldKeys.h"
 #include "platform/linux/XKeys.h"
 
 #include <QRegularExpression>
@@ -102,28 +101,26 @@ bool LinuxInput::isPointerBusy() const {
     return taken && !isFree;
 }
 
-Subscription LinuxInput::holdPersonsKeys() { return canFake() ? keep(HeldKeys::hold()) : Subscription(); }
-
-Subscription LinuxInput::guardPersonsKeys() { return canFake() ? keep(HeldKeys::guard()) : Subscription(); }
-
-Subscription LinuxInput::keep(std::shared_ptr<HeldKeys> keys) {
-    std::lock_guard lock(m_holding);
+Task<Subscription> LinuxInput::holdPersonsKeys() {
+    if (!canFake()) co_return Subscription();
+    auto keys = std::make_shared<Subscription>(m_keys.hold());
+    co_await m_keys.areHeld();
+    std::unique_lock lock(m_holding);
     if (m_holds++ == 0) m_personsPlace = m_ourPlace = personsPointer();
-    return Subscription([this, held = std::move(keys)]() mutable {
-        held.reset();
+    lock.unlock();
+    auto giveBack = [this, keys] {
+        keys->end();
         std::lock_guard lock(m_holding);
         if (--m_holds > 0) return;
         // The pointer returns only now: right after a click, Firefox would take the move for dragging over text, and scroll.
         if (m_personsPlace && m_ourPlace != m_personsPlace && personsPointer() == m_ourPlace)
             point(*m_personsPlace);
         m_personsPlace.reset();
-    });
+    };
+    co_return Subscription(giveBack);
 }
 
-Duration LinuxInput::personsKeysWait() const {
-    auto held = HeldKeys::held();
-    return held ? held->waited() : Duration(0);
-}
+Duration LinuxInput::personsKeysWait() const { return m_keys.waited(); }
 
 // ---- The person's windows
 
@@ -140,15 +137,9 @@ Subscription LinuxInput::spare(std::vector<quint64> windows) {
 // Also true for a window inside a spared one.
 bool LinuxInput::isSpared(xcb_window_t window) const {
     std::lock_guard lock(m_mutex);
-    auto isIt = [&](const auto& windows) { return std::ranges::count(*windows, window) > 0; };
-    while (window > XCB_INPUT_FOCUS_POINTER_ROOT && window != m_server.root()) {
-        if (std::ranges::any_of(m_spared, isIt)) return true;
-        XReply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(
-            m_server.connection(), xcb_query_tree(m_server.connection(), window), nullptr));
-        if (!tree) return false;
-        window = tree->parent;
-    }
-    return false;
+    auto around = m_server.around(window);
+    return std::ranges::any_of(
+        m_spared, [&](const auto& windows) { return std::ranges::find_first_of(*windows, around) != windows->end(); });
 }
 
 // The innermost window there.
@@ -175,9 +166,7 @@ bool LinuxInput::onlyWhereItMay(std::optional<QPoint> at, const std::function<vo
     }
     auto* connection = m_server.connection();
     xcb_grab_server(connection);
-    XReply<xcb_get_input_focus_reply_t> focus(
-        at ? nullptr : xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    auto reached = at ? windowAt(m_server, *at) : focus ? focus->focus : XCB_NONE;
+    auto reached = at ? windowAt(m_server, *at) : m_server.focus();
     bool mayAct = !isSpared(reached);
     if (mayAct) act();
     xcb_ungrab_server(connection);

@@ -4,18 +4,17 @@
 
 #include "platform/Input.h"
 #include "platform/linux/ButtonGuard.h"
+#include "platform/linux/HeldKeys.h"
 #include "platform/linux/LinuxDisplays.h"
 
 #include <mutex>
 
 namespace orvane {
 
-class HeldKeys;
-
 class LinuxInput : public Input {
 public:
-    LinuxInput(Clock& clock, const XServer& server, const LinuxDisplays& displays)
-        : m_clock(clock), m_server(server), m_displays(displays) {}
+    LinuxInput(Clock& clock, const XServer& server, const LinuxDisplays& displays, HeldKeys& keys)
+        : m_clock(clock), m_server(server), m_displays(displays), m_keys(keys) {}
     ~LinuxInput() override;
 
     Task<bool> press(MediaKey key) override;
@@ -23,8 +22,7 @@ public:
     bool menuHasKeyboard(std::optional<int> process) const override;
     bool closeMenu(int process) override;
     bool isPointerBusy() const override;
-    Subscription holdPersonsKeys() override;
-    Subscription guardPersonsKeys() override;
+    Task<Subscription> holdPersonsKeys() override;
     Duration personsKeysWait() const override;
     Subscription spare(std::vector<quint64> windows) override;
 
@@ -51,6 +49,7 @@ protected:
     Clock& m_clock;
     const XServer& m_server;
     const LinuxDisplays& m_displays;
+    HeldKeys& m_keys;
 
 private:
     // False for GTK and others, which read the devices directly and ignore events sent to their windows.
@@ -61,8 +60,6 @@ private:
     bool isSpared(xcb_window_t window) const;
     void strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held);
     bool stroke(xcb_keycode_t key, Target window);
-    // Holds the keys while the subscription lives, then puts the person's pointer back.
-    Subscription keep(std::shared_ptr<HeldKeys> keys);
     bool isPersonPointing() const;
     void point(QPoint at);
     std::vector<xcb_keycode_t> spareKeys() const;

@@ -63,10 +63,11 @@ struct X11Session {
     const XServer& server;
     XEvents& events;
     const LinuxDisplays& displays;
+    HeldKeys& keys;
 
     LinuxClipboard clipboard{};
     const std::unique_ptr<HotKeys> hotKeys = std::make_unique<LinuxHotKeys>(events);
-    LinuxInput input{clock, server, displays};
+    LinuxInput input{clock, server, displays, keys};
     LinuxScreenPictures screenPictures{displays};
     LinuxPermissions permissions{server};
 };
@@ -81,6 +82,7 @@ struct WaylandSession {
     Clock& clock;
     const XServer& server;
     const LinuxDisplays& displays;
+    HeldKeys& keys;
     Processes& processes;
     const QString consents = configFolder() + "/OrvaneOS/secrets";
 
@@ -88,7 +90,7 @@ struct WaylandSession {
     Portal portal{};
     RemoteControl remote{portal, clock, consents};
     const std::unique_ptr<HotKeys> hotKeys = hotKeysOfThisDesktop(portal);
-    WaylandInput input{clock, server, displays, remote};
+    WaylandInput input{clock, server, displays, keys, remote};
     PortalScreenPictures screenPictures{portal, clock, server, displays, consents};
     WaylandPermissions permissions{server, remote, screenPictures};
 };
@@ -110,7 +112,8 @@ struct LinuxPlatform::Parts {
     const XServer& server = *sessionServer;
     XEvents events;
 
-    LinuxApps apps{server, events};
+    HeldKeys keys;
+    LinuxApps apps{server, events, keys};
     LinuxDisplays displays{server, events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
@@ -148,14 +151,14 @@ struct LinuxPlatform::Parts {
                                 session.permissions};
         };
         if (Session::isWayland()) {
-            wayland.reset(new WaylandSession{clock, server, displays, processes});
+            wayland.reset(new WaylandSession{clock, server, displays, keys, processes});
             auto& input = wayland->input;
             WaylandWindows::Keys keys{.goBack = [&input](int windows) { return input.goBack(windows); },
                                       .leaveMenu = [&input] { return input.leaveMenu(); }};
             static_cast<WaylandServer&>(*sessionServer).lendKeys(keys);
             return ports(*wayland);
         }
-        x11.reset(new X11Session{clock, server, events, displays});
+        x11.reset(new X11Session{clock, server, events, displays, keys});
         return ports(*x11);
     }
 };

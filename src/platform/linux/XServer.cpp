@@ -78,18 +78,32 @@ QSize XServer::size() const {
     return all ? QSize(all->width, all->height) : QSize();
 }
 
+xcb_window_t XServer::focus() const {
+    XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(m_connection, xcb_get_input_focus(m_connection), nullptr));
+    return focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT ? focus->focus : 0;
+}
+
+std::vector<xcb_window_t> XServer::around(xcb_window_t window) const {
+    std::vector<xcb_window_t> all;
+    while (window != XCB_NONE && window != m_root) {
+        all.push_back(window);
+        XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(m_connection, xcb_query_tree(m_connection, window), nullptr));
+        window = tree ? tree->parent : XCB_NONE;
+    }
+    return all;
+}
+
 // An open menu holds the keyboard, so a grab fails. If the grab succeeds, keys wait until it ends, and none is lost.
 bool XServer::isKeyboardTaken() const {
     auto* connection = m_connection;
     // Grabs for the window that has the keyboard. With any other, that window would hear that it has lost the keyboard, and pages
     // would close what the person has just opened there.
-    XReply<xcb_get_input_focus_reply_t> focus(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    bool isWindow = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
-    auto window = isWindow ? focus->focus : m_root;
+    auto window = focus();
     XReply<xcb_grab_keyboard_reply_t> taken(
         xcb_grab_keyboard_reply(connection,
-                                xcb_grab_keyboard(connection, true, window, XCB_CURRENT_TIME,
+                                xcb_grab_keyboard(connection, true, window ? window : m_root, XCB_CURRENT_TIME,
                                                   XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
                                 nullptr));
     if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {

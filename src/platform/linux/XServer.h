@@ -72,6 +72,10 @@ public:
     virtual xcb_window_t activeWindow() const;
     // Another window has the keyboard, and the server sent no event about it. Main thread.
     Signal<> activeChanged;
+    // The window to which keys go, at times one inside an app's window; 0 if none.
+    xcb_window_t focus() const;
+    // The window and those in which it lies, the innermost first.
+    std::vector<xcb_window_t> around(xcb_window_t window) const;
     // Whether a program keeps all keys for itself, as one with an open menu does.
     bool isKeyboardTaken() const;
     // In pixels.

@@ -32,15 +32,16 @@ void WaylandInput::press(XKeys::Stroke stroke) {
     if (stroke.withShift) fake(XCB_KEY_RELEASE, shift);
 }
 
-Subscription WaylandInput::holdPersonsKeys() {
+Task<Subscription> WaylandInput::holdPersonsKeys() {
     // Reopens the session for our own keys if a pause has closed it.
     m_remote.isOpen();
     if (m_holders++ == 0) m_heldSince = m_clock.steady();
-    return Subscription([this, watching = std::make_shared<Subscription>(m_idle.watchClosely())] {
+    auto giveBack = [this, watching = std::make_shared<Subscription>(m_idle.watchClosely())] {
         --m_holders;
         // Watches for another second: otherwise the person's keys could not be told from our last ones.
         m_lastLook = m_clock.after(1s, [watching] { watching->end(); });
-    });
+    };
+    co_return Subscription(giveBack);
 }
 
 Task<bool> WaylandInput::goBack(int windows) {

@@ -11,14 +11,14 @@ namespace orvane {
 
 class WaylandInput : public LinuxInput {
 public:
-    WaylandInput(Clock& clock, const XServer& server, const LinuxDisplays& displays, RemoteControl& remote)
-        : LinuxInput(clock, server, displays), m_remote(remote), m_idle(clock) {}
+    WaylandInput(Clock& clock, const XServer& server, const LinuxDisplays& displays, HeldKeys& keys,
+                 RemoteControl& remote)
+        : LinuxInput(clock, server, displays, keys), m_remote(remote), m_idle(clock) {}
 
     bool menuHasKeyboard(std::optional<int>) const override { return false; }
     bool isPointerBusy() const override { return false; }
     // The person's keys cannot be held here, but the first one is noticed at once.
-    Subscription holdPersonsKeys() override;
-    Subscription guardPersonsKeys() override { return holdPersonsKeys(); }
+    Task<Subscription> holdPersonsKeys() override;
     Duration personsKeysWait() const override;
     Subscription spare(std::vector<quint64>) override { return {}; }
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
