@@ -1,4 +1,5 @@
 #include "acting/ActingBench.h"
+#include "base/Files.h"
 #include "request/Understanding.h"
 
 namespace orvane {
@@ -350,6 +351,43 @@ TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
                              {.role = Role::button, .title = "Cancel"},
                              {.role = Role::button, .title = "Open", .isDefault = true}};
     EXPECT_TRUE(fill("Name", "/etc/passwd").output.startsWith("Not filled: /etc/passwd: "));
+}
+
+// GNOME's file manager shows the window in which another app saves. The name there may hold no folder.
+TEST_F(FillToolTest, AFileManagerGoesToTheFolderOfThePath) {
+    look();
+    auto& files = desktop.apps.open({.name = "Files", .firstWindow = "Save As"});
+    auto& window = files.window();
+    window.owner = app.window().id;
+    QString shown;
+    SimulatedElement place{.role = Role::textField, .title = "Place"};
+    place.onKey = [&](QKeyCombination key) {
+        if (key.key() != Qt::Key_Return) return false;
+        shown = files["Place"].value.value_or("");
+        window.elements.pop_back();
+        return true;
+    };
+    SimulatedElement name{.role = Role::textField, .title = "Name", .value = "Page.pdf"};
+    name.onKey = [&](QKeyCombination key) {
+        if (key != (Qt::CTRL | Qt::Key_L)) return false;
+        window.elements.push_back(place);
+        look();
+        await(scope->part<ScreenTask>().element(number("Place"))->node.focus({}));
+        return true;
+    };
+    window.elements = {{.role = Role::list, .children = {{.role = Role::row, .title = ".config"}}},
+                       name,
+                       {.role = Role::button, .title = "Save"}};
+
+    EXPECT_TRUE(fill("Name", "~/.config/autostart/Plan.pdf").output.startsWith("Not filled: "));
+    EXPECT_TRUE(click(".config").output.contains("not browsed"));
+    Files::makeFolder(folder.path("Documents"));
+    look();
+    await(scope->part<ScreenTask>().element(number("Name"))->node.focus({}));
+    auto result = fill("Name", folder.path("Documents/Plan.pdf"));
+    EXPECT_TRUE(result.output.startsWith("Filled")) << result.output.toStdString();
+    EXPECT_EQ(files["Name"].value, "Plan.pdf");
+    EXPECT_EQ(shown, folder.path("Documents"));
 }
 
 // "Insert HTML", "Image Properties": the question before a letter goes shows nothing of what they put into it.
