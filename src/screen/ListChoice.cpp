@@ -76,12 +76,17 @@ Task<bool> ListChoice::chooseInOpen(UINode list, QString entry, RequestScope sco
         co_return m_computer.input.menuHasKeyboard();
     };
     bool isOpen = co_await ScreenChecks::pollUntil(m_clock, 1s, 50ms, opens, scope.stop);
-    for (; isOpen && steps != 0; steps += steps > 0 ? -1 : 1) {
+    if (!isOpen) {
+        // Not every desktop tells of an open list. A second press closes it.
+        co_await list.press(scope.stop);
+        co_return false;
+    }
+    for (; steps != 0; steps += steps > 0 ? -1 : 1) {
         m_screen.pointer.key(steps > 0 ? Qt::Key_Down : Qt::Key_Up, scope);
         co_await m_clock.sleep(30ms, scope.stop);
     }
     // Elsewhere, Return could send.
-    if (!isOpen || !m_computer.input.menuHasKeyboard()) co_return false;
+    if (!m_computer.input.menuHasKeyboard()) co_return false;
     m_screen.pointer.key(Qt::Key_Return, scope);
     co_return co_await shows(list, entry, 700ms);
 }

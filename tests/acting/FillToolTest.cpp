@@ -111,6 +111,24 @@ TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
     EXPECT_TRUE(fill("Colour", "Blue").output.contains("Try again in a moment"));
 }
 
+// Qt 5 gives its lists the keyboard only while they are open.
+TEST_F(FillToolTest, AListThatTakesNoFocusIsOpened) {
+    std::list<SimulatedElement> entries{
+        {.title = "Red", .selected = true}, {.title = "Green"}, {.title = "Blue"}};
+    app.window().elements = {{.role = Role::popUpButton, .title = "Colour", .children = std::move(entries)}};
+    app["Colour"].takesFocus = false;
+    app["Colour"].onPress = [&] { desktop.input.isMenuOpen = true; };
+    auto& keys = desktop.input.keysInMenu;
+    pass = [&, pass = pass] {
+        pass();
+        if (keys.empty() || keys.back().key() != Qt::Key_Return) return;
+        desktop.input.isMenuOpen = false;
+        for (auto& one : app["Colour"].children) one.selected = one.title == "Blue";
+    };
+    EXPECT_EQ(sentence(fill("Colour", "Blue")), "Filled [1]: the list now reads \"Blue\".");
+    EXPECT_EQ(keys, (std::vector<QKeyCombination>{Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}));
+}
+
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
     app["Message"].writing = Writing::refused;
     QString late;
