@@ -379,6 +379,8 @@ Task<> Click::watch(Duration limit) {
     // An app takes longer to draw its first menu. On a slow computer the time alone does not tell whether it had a chance to, so
     // the looks count too.
     bool mayOpen = m_start->mayOpen(m_target);
+    // A page shows its new results a moment after the tick that asks for them.
+    bool isInPage = m_start->hasAncestor(m_target.index, Role::webArea);
     auto longest = mayOpen ? limit + 800ms : limit;
     int looks = 0, fewest = mayOpen ? 10 : 1;
     auto goesOn = [&] {
@@ -407,7 +409,7 @@ Task<> Click::watch(Duration limit) {
                                : m_latest && m_latest->elements.size() > m_start->elements.size();
         m_showsMenu = isMenuOpen && showsMore;
         bool isMenuWhole = m_showsMenu && previous && showsTheSame(*m_latest, *previous);
-        if (isMenuWhole || isDrawn || (m_change && !isMenuOpen)) co_return;
+        if (isMenuWhole || isDrawn || (m_change && !isMenuOpen && !isInPage)) co_return;
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (goesOn());
 }

@@ -16,6 +16,8 @@
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 namespace orvane {
@@ -153,6 +155,26 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     co_return Tool::Preparation::ready(arguments);
 }
 
+// Some dialogs save in the folder that they show, and take only a name.
+static Task<ToolResult> fillPath(int number, QString path, Services services, RequestScope scope) {
+    auto app = services.screen.targetApp(scope);
+    FileDialog dialog({services.computer, services.clock, services.screen, services.writer.inserter},
+                      app.value_or(App()), scope);
+    bool takesOnlyNames = co_await dialog.takesOnlyNames();
+    if (!takesOnlyNames) co_return co_await services.writer.fill(number, path, scope);
+    auto folder = path.section('/', 0, -2);
+    if (!QFileInfo(folder).isDir())
+        co_return ToolResult::failed("Not filled: there is no folder " + folder + ".");
+    auto filled = co_await services.writer.fill(number, path.section('/', -1), scope);
+    if (!filled.succeeded()) co_return filled;
+    bool isShown = co_await dialog.showFolder(folder);
+    if (!isShown) {
+        co_return ToolResult::failed("The name is there, but the dialog did not go to " + folder
+                                     + " and would save elsewhere. Fill the name again with the whole path.");
+    }
+    co_return filled;
+}
+
 static Task<ToolResult> performFill(Services services, JsonObject arguments, RequestScope scope) {
     auto given = elementNumber(arguments);
     if (!given || !arguments["text"].stringValue())
@@ -204,7 +226,10 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     } catch (const PathPolicy::Refusal& refusal) {
         co_return ToolResult::failed("Not filled: " + refusal.description);
     }
-    auto filled = co_await services.writer.fill(number, text, scope);
+    bool isPath = text.startsWith('/') && FileDialog::isIn(*look);
+    ToolResult filled;
+    if (isPath) filled = co_await fillPath(number, text, services, scope);
+    if (!isPath) filled = co_await services.writer.fill(number, text, scope);
     // For example the font and its size.
     if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()) {
         // Without the focus, the next key would replace the selection in the document.

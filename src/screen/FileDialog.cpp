@@ -63,26 +63,28 @@ bool FileDialog::isEntry(const Element& element, const ScreenSnapshot& window) {
            && isIn(window);
 }
 
+static bool isSaving(const Element& one) {
+    static const Phrases labels{"save",      "save as", "save file", "export",
+                                "lưu thành", "lưu",     "lưu tệp",   "xuất"};
+    auto label = one.label();
+    return one.role == Role::button
+           && (labels.contains(label) || (one.isDefault && labels.isWrittenIn(label)));
+}
+
 // GNOME's file manager picks files for other apps in a window that is no dialog. Only its button tells it from the windows
 // in which people look at their files.
-static bool isFileManagers(const ScreenSnapshot& window) {
+bool FileDialog::isFileManagers(const ScreenSnapshot& window) {
     static const std::set<Role> views{Role::table, Role::outline, Role::list};
     auto has = [&](auto test) { return std::ranges::any_of(window.elements, test); };
     return !window.elements.empty() && window.elements.front().subrole != Subrole::dialog
            && has([](const Element& one) { return views.contains(one.role); }) && has([](const Element& one) {
-                  return one.role == Role::button && confirming.contains(one.label());
+                  return one.role == Role::button && (confirming.contains(one.label()) || isSaving(one));
               });
 }
 
 bool FileDialog::isForSaving(std::span<const Element> dialog) {
-    static const Phrases labels{"save",      "save as", "save file", "export",
-                                "lưu thành", "lưu",     "lưu tệp",   "xuất"};
-    if (isPanel(dialog.front().identifier, {"save-panel", "savepanel"})) return true;
-    return std::ranges::any_of(dialog, [](const Element& one) {
-        auto label = one.label();
-        return one.role == Role::button
-               && (labels.contains(label) || (one.isDefault && labels.isWrittenIn(label)));
-    });
+    return isPanel(dialog.front().identifier, {"save-panel", "savepanel"})
+           || std::ranges::any_of(dialog, isSaving);
 }
 
 const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
@@ -124,7 +126,10 @@ Task<SnapshotPointer> FileDialog::look(std::stop_token stop) {
             if (!facts || (facts->subrole != Subrole::dialog && pid == m_app.pid)) continue;
             auto tree = co_await port.tree(window, {}, stop);
             auto look = std::make_shared<const ScreenSnapshot>(m_app.name, m_app.id, std::move(tree), port);
-            if (!isFor(*look) && (pid == m_app.pid || !isFileManagers(*look))) continue;
+            // Any new window may have a list and a button to save.
+            bool isPicker =
+                pid != m_app.pid && isFileManagers(*look) && (m_saves || !isForSaving(look->elements));
+            if (!isFor(*look) && !isPicker) continue;
             m_pid = pid;
             co_return look;
         }
@@ -340,6 +345,46 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
     co_await close();
     co_return "NOT ATTACHED: the file dialog stayed open with " + path.section('/', -1)
         + ". It was closed; try again.";
+}
+
+// ---- Saving in GNOME's file manager
+
+Task<bool> FileDialog::takesOnlyNames() {
+    m_saves = true;
+    auto dialog = co_await look(m_scope.stop);
+    if (!dialog) co_return false;
+    co_return isFileManagers(*dialog);
+}
+
+Task<bool> FileDialog::showFolder(QString folder) {
+    bool isShown = co_await goTo(folder);
+    if (isShown) co_return true;
+    std::function<Task<bool>()> work = [this, folder] { return goTo(folder); };
+    co_return co_await m_services.screen.inFront("choose a folder", {}, work, m_scope);
+}
+
+Task<bool> FileDialog::goTo(QString folder) {
+    m_nameField.reset();
+    bool isInName = co_await showsPathField();
+    if (isInName) m_nameField = m_field;
+    if (!press(Qt::CTRL | Qt::Key_L, m_scope)) co_return false;
+    std::function<Task<bool>()> shows = [this] { return showsFolderField(); };
+    bool isThere = co_await ScreenChecks::pollUntil(m_services.clock, 2500ms, 150ms, shows, m_scope.stop);
+    if (isThere) isThere = co_await m_field->setValue(folder, m_scope.stop);
+    if (!isThere || !press(Qt::Key_Return, m_scope)) co_return false;
+    std::function<Task<bool>()> leaves = [this] { return leavesFolderField(); };
+    co_return co_await ScreenChecks::pollUntil(m_services.clock, 2500ms, 150ms, leaves, m_scope.stop);
+}
+
+Task<bool> FileDialog::showsFolderField() {
+    bool isShown = co_await showsPathField();
+    if (!isShown) co_return false;
+    co_return m_field != m_nameField;
+}
+
+Task<bool> FileDialog::leavesFolderField() {
+    bool isShown = co_await showsFolderField();
+    co_return !isShown;
 }
 
 // A new window of the app that accessibility does not report.

@@ -28,6 +28,9 @@ public:
     Task<bool> isUnreadable();
     // Returns why the file was not taken, for the model; nothing on success. Leaves no dialog open, except after a stop.
     Task<std::optional<QString>> choose(QString path);
+    // Whether the field for the file's name takes no path: GNOME's file manager saves in the folder that it shows.
+    Task<bool> takesOnlyNames();
+    Task<bool> showFolder(QString folder);
     // Works after a stop too, and for a dialog that cannot be read. False if none was open.
     Task<bool> close();
 
@@ -35,6 +38,8 @@ public:
     static bool isFor(const ScreenSnapshot& dialog);
     // Whether the window is, or contains, a dialog that opens or saves a file.
     static bool isIn(const ScreenSnapshot& window);
+    // Whether the window is one in which a file manager picks or saves files for other apps. It is no dialog.
+    static bool isFileManagers(const ScreenSnapshot& window);
     // Whether it is a file or folder in the dialog. No tool presses those: only a written path can be checked.
     static bool isEntry(const ScreenSnapshot::Element& element, const ScreenSnapshot& window);
     // Whether the dialog saves a file, and so could replace one. The model works it like any other window.
@@ -54,6 +59,9 @@ private:
     Task<bool> paste(UINode field, QString path);
     Task<bool> holds(UINode field, QString path);
     Task<bool> closes(Duration limit);
+    Task<bool> goTo(QString folder);
+    Task<bool> showsFolderField();
+    Task<bool> leavesFolderField();
     Task<bool> confirm(QString path);
     Task<bool> isChosenOrClosed();
     Task<bool> walk(QString path);
@@ -66,7 +74,8 @@ private:
     std::set<quint64> m_known;
     // The process that shows the dialog: the app, or a desktop service.
     int m_pid;
-    std::optional<UINode> m_field;
+    std::optional<UINode> m_field, m_nameField;
+    bool m_saves = false;
 };
 
 } // namespace orvane

@@ -54,13 +54,41 @@ Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) 
     // An app that has just come forward for the first time takes longer.
     std::function<Task<bool>()> hasKeyboard = [list] { return isFocused(list); };
     bool isReady = co_await ScreenChecks::pollUntil(m_clock, 1s, 50ms, hasKeyboard, scope.stop);
-    if (!isReady || m_screen.pointer.backgroundApp(scope)) co_return false;
+    if (m_screen.pointer.backgroundApp(scope)) co_return false;
+    if (!isReady) co_return co_await chooseInOpen(list, entry, scope);
     bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
     if (!typed) co_return false;
     bool isChosen = co_await shows(list, entry, 700ms);
     // Leave the list, or the next key would choose another entry.
     if (isChosen) m_screen.pointer.key(Qt::Key_Tab, scope);
     co_return isChosen;
+}
+
+// Qt 5 gives the keyboard only to an open list.
+Task<bool> ListChoice::chooseInOpen(UINode list, QString entry, RequestScope scope) {
+    auto all = co_await m_computer.accessibility.choices(list.handle());
+    auto wanted = std::ranges::find_if(all, [&](const Choice& one) { return isSame(one.name, entry); });
+    auto now = std::ranges::find_if(all, &Choice::isChosen);
+    if (wanted == all.end()) co_return false;
+    auto steps = now == all.end() ? wanted - all.begin() + 1 : wanted - now;
+    co_await list.press(scope.stop);
+    std::function<Task<bool>()> opens = [this]() -> Task<bool> {
+        co_return m_computer.input.menuHasKeyboard();
+    };
+    bool isOpen = co_await ScreenChecks::pollUntil(m_clock, 1s, 50ms, opens, scope.stop);
+    if (!isOpen) {
+        // Not every desktop tells of an open list. A second press closes it.
+        co_await list.press(scope.stop);
+        co_return false;
+    }
+    for (; steps != 0; steps += steps > 0 ? -1 : 1) {
+        m_screen.pointer.key(steps > 0 ? Qt::Key_Down : Qt::Key_Up, scope);
+        co_await m_clock.sleep(30ms, scope.stop);
+    }
+    // Elsewhere, Return could send.
+    if (!m_computer.input.menuHasKeyboard()) co_return false;
+    m_screen.pointer.key(Qt::Key_Return, scope);
+    co_return co_await shows(list, entry, 700ms);
 }
 
 Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QString entry,

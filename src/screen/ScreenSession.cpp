@@ -10,6 +10,7 @@
 #include "request/Understanding.h"
 #include "screen/AppFinder.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/ReadBack.h"
 #include "screen/RecipientVouching.h"
 #include "screen/Workspace.h"
@@ -353,7 +354,17 @@ Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
         bool hangs = !tree.complete && isOnThisDesktop(app);
         throw ScreenFailure(hangs ? ScreenFailure::Kind::notTold : ScreenFailure::Kind::noWindow, name);
     }
-    co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
+    auto snapshot = [&](ElementTree tree) {
+        return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree),
+                                                      m_computer.accessibility);
+    };
+    // A file manager's window is a dialog while it serves another app.
+    auto dialog = co_await dialogOfService(app);
+    if (dialog == window && FileDialog::isFileManagers(*snapshot(tree))) {
+        tree.elements.front().subrole = Subrole::dialog;
+        tree.elements.front().identifier = "open-panel";
+    }
+    co_return snapshot(std::move(tree));
 }
 
 // A desktop service shows the file dialogs of some apps.

@@ -243,6 +243,11 @@ bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const El
     if (!viewport || !element.frame) return true;
     auto frame = shownPart(element);
     if (!hasArea(frame)) return false;
+    // An app's menu is a window of its own, and may be larger than the one that it belongs to.
+    const auto* around = element.parent ? this->element(*element.parent) : nullptr;
+    bool isInMenu = element.role == Role::menuItem && around && around->role != Role::menuBar
+                    && !hasAncestor(element.index, Role::webArea);
+    if (isInMenu) return true;
     // The window's own bars and menus stand outside the page.
     const auto& window = elements.front().frame;
     bool isChrome = element.depth <= 3 || hasAncestor(element.index, Role::toolbar)

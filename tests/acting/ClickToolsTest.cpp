@@ -225,6 +225,25 @@ TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
     EXPECT_EQ(desktop.input.clicks.back(), QPointF(109, 309));
 }
 
+TEST_F(ClickToolsTest, APageIsReadOnceItHasAnsweredATick) {
+    app.window().elements = {{.role = Role::webArea,
+                              .children = {{.role = Role::checkBox, .title = "Automatic", .value = "0"},
+                                           {.role = Role::staticText, .title = "12 cars"}}}};
+    auto& count = app["12 cars"];
+    std::optional<Duration> ticked;
+    app["Automatic"].onPress = [&] {
+        app["Automatic"].value = "1";
+        ticked = desktop.clock.steady();
+    };
+    pass = [&, pass = pass] {
+        pass();
+        if (ticked && desktop.clock.steady() - *ticked >= 300ms) count.title = "9 cars";
+    };
+    auto result = click("Automatic");
+    EXPECT_TRUE(result.output.contains("now reads \"Automatic 1\"")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("9 cars")) << result.output.toStdString();
+}
+
 // A list shows one entry after the other in the same row.
 TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
     app["Lan Trần"].onPress = [this] { app["Lan Trần"].title = "Minh Lê"; };

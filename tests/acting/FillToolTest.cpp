@@ -1,4 +1,5 @@
 #include "acting/ActingBench.h"
+#include "base/Files.h"
 #include "request/Understanding.h"
 
 namespace orvane {
@@ -108,6 +109,24 @@ TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
         << unchanged.output.toStdString();
     desktop.input.idle = 0s;
     EXPECT_TRUE(fill("Colour", "Blue").output.contains("Try again in a moment"));
+}
+
+// Qt 5 gives its lists the keyboard only while they are open.
+TEST_F(FillToolTest, AListThatTakesNoFocusIsOpened) {
+    std::list<SimulatedElement> entries{
+        {.title = "Red", .selected = true}, {.title = "Green"}, {.title = "Blue"}};
+    app.window().elements = {{.role = Role::popUpButton, .title = "Colour", .children = std::move(entries)}};
+    app["Colour"].takesFocus = false;
+    app["Colour"].onPress = [&] { desktop.input.isMenuOpen = true; };
+    auto& keys = desktop.input.keysInMenu;
+    pass = [&, pass = pass] {
+        pass();
+        if (keys.empty() || keys.back().key() != Qt::Key_Return) return;
+        desktop.input.isMenuOpen = false;
+        for (auto& one : app["Colour"].children) one.selected = one.title == "Blue";
+    };
+    EXPECT_EQ(sentence(fill("Colour", "Blue")), "Filled [1]: the list now reads \"Blue\".");
+    EXPECT_EQ(keys, (std::vector<QKeyCombination>{Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}));
 }
 
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
@@ -350,6 +369,43 @@ TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
                              {.role = Role::button, .title = "Cancel"},
                              {.role = Role::button, .title = "Open", .isDefault = true}};
     EXPECT_TRUE(fill("Name", "/etc/passwd").output.startsWith("Not filled: /etc/passwd: "));
+}
+
+// GNOME's file manager shows the window in which another app saves. The name there may hold no folder.
+TEST_F(FillToolTest, AFileManagerGoesToTheFolderOfThePath) {
+    look();
+    auto& files = desktop.apps.open({.name = "Files", .firstWindow = "Save As"});
+    auto& window = files.window();
+    window.owner = app.window().id;
+    QString shown;
+    SimulatedElement place{.role = Role::textField, .title = "Place"};
+    place.onKey = [&](QKeyCombination key) {
+        if (key.key() != Qt::Key_Return) return false;
+        shown = files["Place"].value.value_or("");
+        window.elements.pop_back();
+        return true;
+    };
+    SimulatedElement name{.role = Role::textField, .title = "Name", .value = "Page.pdf"};
+    name.onKey = [&](QKeyCombination key) {
+        if (key != (Qt::CTRL | Qt::Key_L)) return false;
+        window.elements.push_back(place);
+        look();
+        await(scope->part<ScreenTask>().element(number("Place"))->node.focus({}));
+        return true;
+    };
+    window.elements = {{.role = Role::list, .children = {{.role = Role::row, .title = ".config"}}},
+                       name,
+                       {.role = Role::button, .title = "Save"}};
+
+    EXPECT_TRUE(fill("Name", "~/.config/autostart/Plan.pdf").output.startsWith("Not filled: "));
+    EXPECT_TRUE(click(".config").output.contains("not browsed"));
+    Files::makeFolder(folder.path("Documents"));
+    look();
+    await(scope->part<ScreenTask>().element(number("Name"))->node.focus({}));
+    auto result = fill("Name", folder.path("Documents/Plan.pdf"));
+    EXPECT_TRUE(result.output.startsWith("Filled")) << result.output.toStdString();
+    EXPECT_EQ(files["Name"].value, "Plan.pdf");
+    EXPECT_EQ(shown, folder.path("Documents"));
 }
 
 // "Insert HTML", "Image Properties": the question before a letter goes shows nothing of what they put into it.

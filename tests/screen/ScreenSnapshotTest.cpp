@@ -115,6 +115,18 @@ TEST_F(ScreenSnapshotTest, OnlyThePageThatCanBeSeenIsShown) {
               "viewport.)");
 }
 
+TEST_F(ScreenSnapshotTest, AMenuIsReadBeyondItsWindow) {
+    app.window().elements = {{.role = Role::group,
+                              .children = {{.role = Role::group,
+                                            .children = {{.role = Role::button,
+                                                          .title = "Save",
+                                                          .children = {{.role = Role::menuItem,
+                                                                        .title = "Convert",
+                                                                        .frame = QRectF(100, 3000, 200, 20)}},
+                                                          .frame = QRectF(100, 400, 200, 20)}}}}}};
+    EXPECT_TRUE(seen().contains("menuitem \"Convert\"")) << seen().toStdString();
+}
+
 TEST_F(ScreenSnapshotTest, WhatAPaneHasScrolledAwayIsNotShown) {
     app.window().elements = {
         {.role = Role::scrollArea,

@@ -6,6 +6,7 @@
 
 #include <QGuiApplication>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -212,6 +213,40 @@ void place(TheirWindow& window, std::vector<QRect>& boxes) {
     *box = {};
 }
 
+// The processes for which this one shows dialogs, such as GNOME's file manager for a browser that saves a file. A service of
+// the desktop has an object for each open request, below the asking app's name on the bus. Blocks.
+std::set<int> askersOf(int service) {
+    static const QString requests = "/org/freedesktop/portal/desktop/request";
+    AtSpi::Questions questions(QDBusConnection::sessionBus());
+    auto askBus = [&](const QString& method, QVariantList arguments, AtSpi::Questions::Then then) {
+        questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", method, std::move(arguments),
+                      std::move(then));
+    };
+    QStringList names;
+    askBus("ListNames", {}, AtSpi::into(names));
+    questions.finish();
+    std::map<QString, int> processes;
+    for (const auto& name : names) {
+        if (name.startsWith(':')) askBus("GetConnectionUnixProcessID", {name}, AtSpi::into(processes[name]));
+    }
+    questions.finish();
+    std::set<int> askers;
+    for (const auto& [name, process] : processes) {
+        if (process != service) continue;
+        questions.ask({name, requests}, "org.freedesktop.DBus.Introspectable", "Introspect", {},
+                      [&](const QVariant& answer) {
+                          static const QRegularExpression node("<node name=\"(\\d+)_(\\d+)\"");
+                          auto nodes = node.globalMatch(answer.toString());
+                          while (nodes.hasNext()) {
+                              auto asker = nodes.next();
+                              askers.insert(processes[":" + asker.captured(1) + "." + asker.captured(2)]);
+                          }
+                      });
+    }
+    questions.finish();
+    return askers;
+}
+
 } // namespace
 
 std::vector<XWindow> AccessibleWindows::all() const {
@@ -236,6 +271,10 @@ std::vector<XWindow> AccessibleWindows::all() const {
         std::rotate(found.begin(), front, front + 1);
     }
     for (const auto& window : found) {
+        auto askers = window.states.has(State::modal) ? askersOf(window.pid) : std::set<int>();
+        auto owner = std::ranges::find_if(
+            found, [&](const TheirWindow& one) { return one.pid != window.pid && askers.contains(one.pid); });
+        if (owner != found.end()) known.owners[window.name()] = owner->name();
         QRectF place = window.place;
         known.windows.emplace_back(
             window.name(), XWindow{.pid = window.pid,

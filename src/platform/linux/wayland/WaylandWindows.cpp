@@ -35,7 +35,11 @@ void WaylandWindows::set(Known known) const {
         if (name == known.active) m_active = window.id;
         m_windows.push_back(std::move(window));
     }
-    // A desktop service that shows a dialog for an app ends the dialog's title with that of the app's window.
+    for (size_t i = 0; i < m_windows.size(); ++i) {
+        auto owner = known.owners.find(known.windows[i].first);
+        if (owner != known.owners.end()) m_windows[i].owner = m_numbers[owner->second];
+    }
+    // Some desktop services that show a dialog for an app end its title with that of the app's window.
     for (auto& dialog : m_windows) {
         auto isOwner = [&](const XWindow& one) {
             return one.pid != dialog.pid && !one.title.isEmpty() && dialog.title.endsWith(" - " + one.title);

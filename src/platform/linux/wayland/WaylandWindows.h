@@ -42,6 +42,8 @@ protected:
     struct Known {
         std::vector<std::pair<QString, XWindow>> windows;
         QString active;
+        // The windows that services of the desktop show for others, each with the window that it belongs to.
+        std::map<QString, QString> owners{};
     };
     void set(Known known) const;
     QString nameOf(xcb_window_t window) const;
