@@ -48,7 +48,8 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
-    if (!site.isEmpty()) return {site, text};
+    bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
+    if (!site.isEmpty()) return {.site = site, .text = text, .isLookUp = isSearch};
     // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);
     bool isAddress = links.size() == 1 && !text.trimmed().contains(' ');
