@@ -82,14 +82,7 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
                           const RequestScope& scope) {
     if (field.role != Role::textArea || ComposeReader::area(field.index, look)) return {};
     auto theirs = field.value.value_or("");
-    const auto* known = find(field.node, scope);
-    if (known && known->now == theirs && known->theirs != theirs) {
-        theirs = known->theirs;
-    } else {
-        for (const auto& typed : scope->part<ScreenTask>().typed) {
-            if (typed.field == field.node && !typed.text.isEmpty()) theirs.remove(typed.text);
-        }
-    }
+    if (const auto* known = find(field.node, scope); known && known->now == theirs) theirs = known->theirs;
     return losesMuch(theirs, text, scope) ? theirs.trimmed() : QString();
 }
 
@@ -98,9 +91,9 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
         saves{"save", "lưu"};
     auto label = control.label();
     if (!ElementRoles::acts(control.role)) return {};
-    // A tick in a toolbar or a list only changes what is shown or chosen.
+    // A tick in a toolbar only changes what is shown.
     bool isSetting = (control.role == Role::checkBox || control.role == Role::radioButton)
-                     && !look.hasAncestor(control.index, Role::toolbar) && !look.isListed(control.index)
+                     && !look.hasAncestor(control.index, Role::toolbar)
                      && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
     if (isSetting && scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label))
         return L10n::format(L10n::Key::writesForQuestion, scope->part<TaskPlan>().language, {look.appName});
