@@ -548,9 +548,9 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};
     if (isConfirmed) {
-        static const std::map<QString, Deed> deeds{{"payment", Deed::payment}, {"delete", Deed::deletion}};
-        if (auto own = deeds.find(arguments.text("destructive_kind")); own != deeds.end())
-            result.deeds = {Deed::act, own->second};
+        auto kind = arguments.text("destructive_kind");
+        bool pays = kind == "payment", posts = kind == "post";
+        result.deeds = {Deed::act, pays ? Deed::payment : posts ? Deed::act : Deed::deletion};
         PersonsText::noteAgreed(click.latest() ? *click.latest() : *look, scope);
     }
     result.output += "\n" + (click.latest() ? WindowText::render(click.latest(), scope) : click.blindness());

@@ -89,11 +89,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + verdict.reason + ". Click it instead; the person approves it first.";
     if (verdict.acts())
         return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
-    for (const auto* one : presses ? pressedBy(key, *focused, look) : std::vector<const Element*>()) {
-        if (!PersonsText::atStake(*one, look, scope).isEmpty())
-            return "Blocked: " + key + " presses \"" + ScreenSnapshot::clip(one->label(), 80)
-                   + "\" here. Click it instead; the person approves it first.";
-    }
+    if (presses && !PersonsText::atStake(*focused, look, scope).isEmpty())
+        return "Blocked: the person approves that first. Click it instead.";
     if (focused && changesAtOnce(*focused, key)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
                + ScreenSnapshot::clip(focused->label(), 80)

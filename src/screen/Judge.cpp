@@ -469,16 +469,6 @@ static std::vector<const Element*> defaultsFor(const Element& focused, const Scr
     return all;
 }
 
-std::vector<const Element*> pressedBy(const QString& key, const Element& focused,
-                                      const ScreenSnapshot& look) {
-    auto controls = key == "space" ? std::vector<const Element*>() : defaultsFor(focused, look);
-    // A spreadsheet with the keyboard passes the key to one of its cells.
-    bool isSheet = focused.role == Role::table && !look.hasWebContent();
-    if (!takesText(focused.role) && (isSheet || ElementRoles::actionable.contains(focused.role)))
-        controls.insert(controls.begin(), &focused);
-    return controls;
-}
-
 Verdict judgeKey(const QString& key, const Element* focused, const ScreenSnapshot& look, bool wasWritten) {
     auto pressed = key.toLower().remove(' ');
     bool isSpace = pressed == "space";
@@ -487,14 +477,18 @@ Verdict judgeKey(const QString& key, const Element* focused, const ScreenSnapsho
     if (!focused) return {Effect::send, name + " with nothing readable in focus could send"};
     // In mail programs, Ctrl+Return sends from any button or list of the window.
     if (pressed.contains('+')) return {Effect::send, key + " sends or submits"};
-    auto controls = pressedBy(pressed, *focused, look);
+    std::vector<const Element*> controls;
+    if (!isSpace) controls = defaultsFor(*focused, look);
+    // A spreadsheet with the keyboard passes the key to one of its cells.
+    bool isSheet = focused->role == Role::table && !look.hasWebContent();
     if (takesText(focused->role)) {
         auto reason = isSpace ? QString() : sendingFrom(*focused, look, wasWritten);
         if (!reason.isEmpty()) return {Effect::send, reason};
-    } else if (std::ranges::count(controls, focused)) {
+    } else if (isSheet || ElementRoles::actionable.contains(focused->role)) {
         if (ComposeReader::isUnnamedBesideWriting(focused->index, look))
             return {Effect::send,
                     "the button has no name and stands beside a message box, so " + name + " may send"};
+        controls.insert(controls.begin(), focused);
     } else {
         return {Effect::send, name + " with no field or button in focus (only "
                                   + ElementRoles::name(focused->role) + ") could send"};
