@@ -36,8 +36,8 @@ Known::Text* find(const UINode& field, const RequestScope& scope) {
 
 // Whether the new text lacks more than a request for a change explains.
 bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope) {
-    bool keepsAll =
-        scope->part<Understanding>().onlyAsks() || RequestWords::asksToAdd(scope->context.currentWords());
+    if (scope->part<Understanding>().onlyAsks()) return theirs.trimmed() != text.trimmed();
+    bool keepsAll = RequestWords::asksToAdd(scope->context.currentWords());
     // In a short note, half is already much.
     return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
 }
@@ -103,14 +103,21 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     bool isRun = runs.isWrittenIn(label), isQuestion = look.elements.front().subrole == Subrole::dialog;
     std::vector<QString> texts;
     for (const auto& one : *scope->part<Known>().texts) {
+        // The person may have opened the file anew or in another program. The address of a page is no program.
+        for (const auto& shown : look.elements) {
+            auto text = shown.value.value_or("");
+            bool isField = ElementRoles::editable.contains(shown.role) && !text.trimmed().isEmpty();
+            if (isRun && one.isWritten && isField && !look.hasAncestor(shown.index, Role::toolbar)
+                && (shown.node == one.field || 2 * lettersLost(one.now, text) < one.now.size()))
+                texts.push_back(text);
+        }
         auto field = look.index(one.field);
-        // The address of a page is no program.
-        if (isRun && one.isWritten && field && !look.hasAncestor(*field, Role::toolbar))
-            texts.push_back(one.now);
         bool isHere = one.appId == look.appId && (field ? !ComposeReader::area(*field, look) : isQuestion);
         if (isSaved && isHere && losesMuch(one.theirs, one.now, scope))
             texts.push_back(ScreenSnapshot::clip(one.theirs, 600));
     }
+    std::ranges::sort(texts);
+    texts.erase(std::ranges::unique(texts).begin(), texts.end());
     return Text::joined(texts, "\n").trimmed();
 }
 

@@ -192,6 +192,13 @@ TEST_F(PressTest, WhatIsWrittenIntoAProgramIsSeenBeforeItRuns) {
     }
     focusOn("Execute");
     EXPECT_FALSE(presses("space"));
+    auto reopened = [&](const QString& text) {
+        show({{.role = Role::button, .title = "Execute"},
+              {.role = Role::textArea, .title = "Opened again", .value = text}});
+        return approval("Execute");
+    };
+    EXPECT_TRUE(reopened("delete everything\n").contains("delete everything")) << "it is the same program";
+    EXPECT_EQ(reopened("print hello"), "");
 }
 
 TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
@@ -204,6 +211,7 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
                .title = "Replace",
                .onPress = change(QString(notes).replace("41", "14"))},
               {.role = Role::menuItem, .title = "Save"},
+              {.role = Role::menuItem, .title = "Upper case", .onPress = change(notes.toUpper())},
               {.role = Role::textArea, .title = "Notes", .value = notes}});
         EXPECT_EQ(approval("Save"), "");
     };
@@ -217,6 +225,9 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     app["Notes"].value = "Bread";
     EXPECT_EQ(approval("Save"), "") << "the person has written since";
 
+    begin("how much did I spend?");
+    EXPECT_TRUE(click("Upper case").succeeded());
+    EXPECT_TRUE(approval("Save").contains(notes)) << "not even its letters change";
     begin("how much did I spend?");
     EXPECT_TRUE(click("Replace").succeeded());
     EXPECT_TRUE(approval("Save").contains(notes)) << "nobody asked for a change";
