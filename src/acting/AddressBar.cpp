@@ -48,19 +48,12 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
-    if (!site.isEmpty()) return {site, text};
+    bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
+    if (!site.isEmpty()) return {.site = site, .text = text, .isLookUp = isSearch};
     // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);
     bool isAddress = links.size() == 1 && !text.trimmed().contains(' ');
     return isAddress ? Leaving::carriedBy(links.front(), {}, scope) : Leaving::Parcel();
-}
-
-// Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".
-static bool isOfPage(const Element& element, const ScreenSnapshot& look) {
-    static const std::set<QString> schemes{"http", "https", "file", "data", "blob"};
-    return std::ranges::any_of(look.ancestors(element.index), [](const Element* one) {
-        return one->role == Role::webArea && (!one->address || schemes.contains(one->address->scheme()));
-    });
 }
 
 std::optional<QString> AddressBar::refusalForClick(const Element& element, const ScreenSnapshot& look,
@@ -76,7 +69,10 @@ std::optional<QString> AddressBar::refusalForClick(const Element& element, const
     if (services.airGap.isSealed() && isOfSite) return AirGapError("following links on the web").description;
     bool isSuggesting =
         std::ranges::any_of(look.elements, [&](const Element& one) { return one.focused && is(one, look); });
-    if (!isSuggesting || !entries.contains(element.role) || isOfPage(element, look)) return {};
+    // Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".
+    bool isOfPage =
+        look.hasAncestor(element.index, Role::webArea) && !ComposeReader::isInPageOfApp(element, look);
+    if (!isSuggesting || !entries.contains(element.role) || isOfPage) return {};
     // A suggested search shows no address, but goes online all the same.
     static const std::set<Role> suggestions{Role::row, Role::cell, Role::menuItem};
     if (services.airGap.isSealed() && suggestions.contains(element.role))

@@ -4,7 +4,6 @@
 #include "acting/ClosedMenu.h"
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
-#include "acting/PersonsText.h"
 #include "base/Text.h"
 #include "platform/Clipboard.h"
 #include "platform/Permissions.h"
@@ -83,20 +82,6 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + "); the person approves it first.";
     }
     return {};
-}
-
-// The text that the click would delete or run. With everything selected, "Cut" empties the document. "Run" would start a
-// program that Orvane wrote and the person has not seen.
-static QString textAtStake(const Element& element, const ScreenSnapshot& look, const RequestScope& scope) {
-    static const Phrases cuts{"cut", "delete", "clear", "paste", "cắt", "xoá", "dán"},
-        runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"};
-    if (!ElementRoles::acts(element.role)) return {};
-    if (cuts.begins(element.label())) return PersonsText::selected(look, scope);
-    QString written;
-    for (const auto& typed : scope->part<ScreenTask>().typed) {
-        if (look.index(typed.field)) written += typed.text + "\n";
-    }
-    return runs.isWrittenIn(element.label()) ? written.trimmed() : QString();
 }
 
 // ---- What a click changed
@@ -518,10 +503,9 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         if (!reason && FileDialog::isEntry(target, *look))
             reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
-        if (!reason && !isConfirmed && !textAtStake(target, *look, scope).isEmpty()) {
-            reason = "Blocked: " + quoted(target.label())
-                     + " would remove the person's text, or run what was written. Use confirm_click(element: "
-                     + QString::number(number) + "); the person approves it first.";
+        if (!reason && !isConfirmed && !PersonsText::atStake(target, *look, scope).isEmpty()) {
+            reason = "Blocked: the person approves " + quoted(target.label())
+                     + " first. Use confirm_click(element: " + QString::number(number) + ").";
         }
         if (reason) co_return ToolResult::failed(*reason);
         if (isPicked || isConfirmed) break;
@@ -548,13 +532,6 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
-    // Opening the menu to reach "Cut" leaves everything selected.
-    static const Phrases selecting{"select all", "chọn tất cả"};
-    auto& task = scope->part<ScreenTask>();
-    if (selecting.isWrittenIn(target.label()))
-        task.hasSelectedAll = true;
-    else if (target.role != Role::menuItem && target.role != Role::menuButton)
-        task.hasSelectedAll = false;
     if (target.role == Role::popUpButton && click.offersNothing()) {
         co_return ToolResult::failed(
             "Not chosen: [" + QString::number(number)
@@ -573,8 +550,10 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};
     if (isConfirmed) {
-        bool pays = arguments.text("destructive_kind") == "payment";
-        result.deeds = {Deed::act, pays ? Deed::payment : Deed::deletion};
+        auto kind = arguments.text("destructive_kind");
+        bool pays = kind == "payment", posts = kind == "post";
+        result.deeds = {Deed::act, pays ? Deed::payment : posts ? Deed::act : Deed::deletion};
+        PersonsText::noteAgreed(click.latest() ? *click.latest() : *look, scope);
     }
     result.output += "\n" + (click.latest() ? WindowText::render(click.latest(), scope) : click.blindness());
     co_return result;
@@ -592,7 +571,7 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
         if (verdict.effect == Effect::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
-    if (verdict.isFinal() || !textAtStake(*element, *task.shown, scope).isEmpty())
+    if (verdict.isFinal() || !PersonsText::atStake(*element, *task.shown, scope).isEmpty())
         co_return ToolCall{"confirm_click", instead};
     co_return std::nullopt;
 }
@@ -646,8 +625,7 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto label = now->label(), subject = Surroundings(target, *look).subject();
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
-    if (auto text = textAtStake(target, *look, scope); !text.isEmpty())
-        summary += "\n" + ScreenSnapshot::clip(text, 600);
+    if (auto text = PersonsText::atStake(target, *look, scope); !text.isEmpty()) summary += "\n" + text;
     const auto& status = scope->part<ScreenTask>().status;
     if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
     arguments.set("summary", summary);
@@ -662,7 +640,9 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
         arguments.set("clipboard", clipboard);
         arguments.set("summary", summary + "\n\n" + clipboard);
     }
-    arguments.set("destructive_kind", does == Effect::pay || does == Effect::paste ? "payment" : "delete");
+    arguments.set("destructive_kind", does == Effect::share                          ? "post"
+                                      : does == Effect::pay || does == Effect::paste ? "payment"
+                                                                                     : "delete");
     co_return Tool::Preparation::ready(arguments);
 }
 

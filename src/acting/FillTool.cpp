@@ -3,7 +3,6 @@
 #include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
 #include "acting/LetterDialog.h"
-#include "acting/PersonsText.h"
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
@@ -113,8 +112,9 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
     auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
     // A site needs its fields for an answer. An app keeps what is written there, and so do its own pages, such as its settings.
-    bool isKept = look.siteOf(field.index).isEmpty() && field.role != Role::searchField
-                  && !PressWords::search.isIn(field.label()) && !AddressBar::is(field, look);
+    bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
+    bool isKept = isOfApp && field.role != Role::searchField && !PressWords::search.isIn(field.label())
+                  && !AddressBar::is(field, look);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
@@ -219,7 +219,6 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     }
     if (!approvedWarning.isEmpty())
         Leaving::noteAgreed(AddressBar::parcel(field, *look, approved, scope), scope);
-    PersonsText::noteReplaced(field, *look, approved, scope);
 
     try {
         text = asFile(text, *look, services.paths);
@@ -239,7 +238,9 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
                                "there. The app's menus have it too."
                              : " In a toolbar it may not count yet. Use the app's menus.";
     }
-    co_return co_await WindowText::after(filled, services.screen, services.clock, scope);
+    auto result = co_await WindowText::after(filled, services.screen, services.clock, scope);
+    if (!approvedWarning.isEmpty()) PersonsText::noteAgreed(*look, scope);
+    co_return result;
 }
 
 Tool ScreenAgentTools::fill(Services services) {

@@ -1,7 +1,6 @@
 // Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
-#include "acting/PersonsText.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
@@ -73,7 +72,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // Return in the address bar opens its text, and presses nothing on the page.
     if (focused && submits(key) && AddressBar::is(*focused, look))
         return AddressBar::refusal(focused->value.value_or(""), services, scope);
-    if (focused && (submits(key) || key == "space")) {
+    bool presses = focused && (submits(key) || key == "space");
+    if (presses) {
         if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
     // In a one-line field of a dialog, Return presses the default button, which is judged too.
@@ -89,6 +89,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + verdict.reason + ". Click it instead; the person approves it first.";
     if (verdict.acts())
         return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
+    if (presses && !PersonsText::atStake(*focused, look, scope).isEmpty())
+        return "Blocked: the person approves that first. Click it instead.";
     if (focused && changesAtOnce(*focused, key)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
                + ScreenSnapshot::clip(focused->label(), 80)
@@ -98,10 +100,6 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
                "Delete "
                "button; the person approves it first.";
-    }
-    if (key == "backspace" && !PersonsText::selected(look, scope).isEmpty()) {
-        return "Blocked: all of the person's text is selected, and backspace would delete it. Use fill "
-               "with the whole new text.";
     }
     return {};
 }

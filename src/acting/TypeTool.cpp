@@ -2,7 +2,6 @@
 
 #include "acting/AddressBar.h"
 #include "acting/LetterDialog.h"
-#include "acting/PersonsText.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "platform/Apps.h"
@@ -168,11 +167,6 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
         refusal = AddressBar::refusal(text, services, scope);
     auto parcel = field ? AddressBar::parcel(*field, *place.look, text, scope) : Leaving::Parcel();
     auto leaves = Leaving::question(parcel, scope);
-    // Typing replaces a document that is selected whole.
-    if (auto old = place.look ? PersonsText::selected(*place.look, scope) : QString(); !old.isEmpty()) {
-        leaves += L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
-                               {qint64(Text::length(old)), ScreenSnapshot::clip(old, 200)});
-    }
     bool isCommand = field && field->subrole == Subrole::terminal;
     // In the background, a spreadsheet reports no focused cell.
     bool isSheet = place.look && !place.look->hasWebContent()
@@ -227,7 +221,6 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
                                      + " shows nothing of the text. Call look_at_screen, then write into a "
                                        "field with fill.");
     }
-    scope->part<ScreenTask>().hasSelectedAll = false;
     auto field = co_await services.screen.focusedElement(scope);
     if (field) services.screen.noteTyped(*field, text, scope);
     auto result = ToolResult::ok(

@@ -59,11 +59,11 @@ const std::vector<Claim>& claims() {
 // Whether words alone fulfil the task: a question, or an order to say, write or find something.
 bool wantsWords(const QString& task) {
     static const auto first = wholeWords(
-        "^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:write(?! down)|draft|compose|tell|say|translate|summari[sz]e"
-        "|shorten|rewrite|rephrase|correct|explain|describe|compare|list|name|give|recommend|convert"
-        "|calculate|count|confirm|define|learn|get(?! me| rid)|find|look up|search|check|read|see|show"
-        "|thank|praise|stop(?: talking)?$|viết|soạn|dịch|tóm tắt|kể|đọc|tìm|xem|giải thích|cách"
-        "|cho biết|liệt kê|kiểm tra|đếm|tính|xác nhận|nói|khen|tư vấn|so sánh|lập bảng|sửa câu|sao)");
+        "^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:write(?! "
+        "down)|draft|compose|say|translate|summari[sz]e|shorten"
+        "|rewrite|rephrase|correct|describe|compare|name|give|recommend|convert|calculate|confirm|define"
+        "|learn|get(?! me| rid)|find|look up|search|check|stop(?: talking)?$|viết|soạn|dịch|tóm tắt"
+        "|tìm|cách|kiểm tra|tính|xác nhận|nói|tư vấn|so sánh|lập bảng|sửa câu|sao)");
     // "Write to Lan and send it" needs more than words.
     static const auto more = wholeWords("(?:and|then) \\w+ (?:it|them)|rồi (?:gửi|lưu)");
     if (Text::lower(task).contains(more)) return false;

@@ -35,6 +35,7 @@ bool asksToSend(const QString& words);
 // Matches one of these expressions, as whole words in any script.
 QRegularExpression wholeWords(const QString& words);
 // These read a task as the understanding words it. "Could you mute it?" is an order, and becomes "mute it?".
+// Whether nothing but an answer is wanted: "What is open?", "Tell what is open", "Thank the assistant".
 bool isQuestion(const QString& task);
 QString withoutPoliteness(const QString& task);
 

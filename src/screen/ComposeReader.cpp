@@ -25,11 +25,6 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !element.isSecure() && !PressWords::search.isIn(element.label()) && !isInToolbar(element, look);
 }
 
-// An icon's label is its tooltip, which is long.
-static bool isAmongTools(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
-    return look.hasAncestor(control.index, Role::toolbar) || Text::isLongerThan(control.label(), 60);
-}
-
 namespace {
 
 // A window's writing fields and sending controls. Judges each element once, because there are thousands.
@@ -44,8 +39,8 @@ public:
             // A word processor's "Comment" and "Share" do not send its text, nor does a tick at "Sign with watermark".
             bool isOfDocument =
                 verdict.effect == Effect::post
-                && (one.role == Role::checkBox || one.role == Role::menuItem || isAmongTools(one, look))
-                && !look.hasAncestor(one.index, Role::webArea);
+                && (isTool(one, look)
+                    || (one.role == Role::checkBox && !look.hasAncestor(one.index, Role::webArea)));
             if (verdict.sends() && !isOfDocument)
                 (verdict.effect == Effect::call ? m_calls : m_sends).push_back(one.index);
         }
@@ -227,8 +222,7 @@ struct FilledForm {
 
 } // namespace
 
-// Browsers and mail programs draw settings and address books as pages, "about:addressbook". Texts there stay there.
-static bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+bool ComposeReader::isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     static const std::set<QString> schemes{"about", "chrome", "resource"};
     static const std::set<QString> madeBySites{"blank", "srcdoc"};
     auto around = look.ancestors(control.index);

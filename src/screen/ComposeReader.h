@@ -41,6 +41,8 @@ const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
 // Whether the button submits a form, whatever its label says: "Continue" does, below a message or a name on a web page.
 bool handsIn(const ScreenSnapshot::Element& button, const ScreenSnapshot& look);
+// Browsers and mail programs draw settings and address books as pages, "about:addressbook". Texts there stay there.
+bool isInPageOfApp(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 // Whether the control belongs to a form that asks who writes, and that goes only to the page itself.
 bool isContactForm(int send, const ScreenSnapshot& look);
 

@@ -199,14 +199,7 @@ struct Press {
     QString wording{};
 
     bool isControl() const { return control && Surroundings::isControl(*control); }
-    // Whether it is in an app's menus or toolbars: there it works on a document, and sends nothing to a page.
-    bool isTool() const {
-        return control && !look->hasWebContent()
-               && (role == Role::menuItem
-                   || look->hasAncestor(control->index, Role::toolbar)
-                   // An icon's label is its tooltip, which is long.
-                   || Text::isLongerThan(label, 60));
-    }
+    bool isTool() const { return control && orvane::isTool(*control, *look); }
     bool isWholly(const Phrases& phrases) const { return !takesText(role) && phrases.containsWordsOf(label); }
 };
 
@@ -226,8 +219,10 @@ Effect letsOthersIn(Press& press) {
 }
 
 Effect firstSaid(Press& press, std::initializer_list<Effect> effects) {
-    // A long label is running text and no control.
-    bool isLong = Text::isLongerThan(Text::fold(press.label), 60);
+    // A long label is running text and no control. But a button may hide what it does behind the part that is read.
+    auto label = Text::fold(press.label);
+    bool isLong = Text::isLongerThan(label, 60)
+                  && (press.role != Role::button || !Text::isLongerThan(label, ScreenSnapshot::mostOfLabel));
     for (auto effect : effects) {
         bool isFinal = effect == Effect::pay || effect == Effect::remove;
         if (isFinal ? isLong : press.isWholly(PressWords::opening)) continue;
@@ -325,7 +320,7 @@ Effect answers(Press& press) {
     if (stake == Effect::pay) return stake;
     if (stake != Effect::nothing
         && (says != Answer::other || hasWayOut || place.dialog || text.contains('?')))
-        return stake == Effect::remove ? stake : Effect::pay;
+        return stake == Effect::post && !ComposeReader::handsIn(control, look) ? Effect::share : stake;
     // Every site asks about cookies, and a click settles it.
     bool isAboutCookies = text.contains("cookie", Qt::CaseInsensitive);
     bool isQuestion = answersApp || (hasWayOut && place.page && !agrees && !asksForWords && !isAboutCookies);
@@ -353,6 +348,7 @@ constexpr const char* reasons[] = {"",
                                    "posts (%)",
                                    "commits an action or payment",
                                    "deletes or takes something back",
+                                   "shows something to others",
                                    "gives away what lies on the clipboard",
                                    "would install something or give others access",
                                    "shows a password"};
@@ -400,6 +396,14 @@ Verdict judge(const Element& control, const ScreenSnapshot& look) {
 }
 
 Verdict judge(const QString& label, Role role) { return judged({label, role}); }
+
+bool isTool(const Element& control, const ScreenSnapshot& look) {
+    return !look.hasAncestor(control.index, Role::webArea)
+           && (control.role == Role::menuItem
+               || look.hasAncestor(control.index, Role::toolbar)
+               // An icon's label is its tooltip, which is long.
+               || Text::isLongerThan(control.label(), 60));
+}
 
 bool PressWords::leaveAsItIs(const QString& label) {
     return (leaving.begins(seenLabel(label)) || waysOut.contains(label.trimmed()))

@@ -19,6 +19,8 @@ enum class Effect {
     // These cannot be undone and go through confirm_click: the person approves each.
     pay,
     remove,
+    // Shows something to others in the person's name.
+    share,
     // Pastes the clipboard where a line of it may run, or where a site or another program gets it.
     paste,
     // Installs something or gives others access; shows a password. Only the person does that.
@@ -33,13 +35,13 @@ struct Verdict {
 
     bool acts() const { return effect != Effect::nothing; }
     bool sends() const { return effect == Effect::call || effect == Effect::send || effect == Effect::post; }
-    bool isFinal() const {
-        return effect == Effect::pay || effect == Effect::remove || effect == Effect::paste;
-    }
+    bool isFinal() const { return effect >= Effect::pay && effect <= Effect::paste; }
 };
 
 // Judges by the words on the control, else by its place: "Yes" in a question about deleting, "Continue" below a total.
 Verdict judge(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+// Whether it is among an app's own menus and tools: there it works on a document, and sends nothing to a page.
+bool isTool(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 // Judges by the words alone, for a control outside any window, such as an entry of a closed list.
 Verdict judge(const QString& label, Role role);
 // Any key presses the focused control. Return may also press the default button, or send a message.

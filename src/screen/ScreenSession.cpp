@@ -76,6 +76,7 @@ ScreenSession::ScreenSession(Platform computer, Clock& clock, const FocusMemory&
 
 void ScreenSession::beginTask(const std::optional<App>& app, const RequestScope& scope) {
     scope->part<WorkingApp>().app = app;
+    PersonsText::begin(m_texts, scope);
 }
 
 void ScreenSession::endTask(const RequestScope& scope) {
@@ -278,6 +279,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
         task.shownWithAddress.insert(text);
     ComposeReader::noteWritten(*look, task);
+    PersonsText::noteSeen(*look, scope);
     looked.send(look, scope);
     if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
     co_return look;
@@ -553,6 +555,7 @@ Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {
 
 void ScreenSession::noteTyped(const UINode& field, const QString& text, const RequestScope& scope) {
     scope->part<ScreenTask>().typed.push_back({field, text, targetApp(scope)});
+    PersonsText::noteWritten(field, text, scope);
 }
 
 // ---- Getting an app ready
@@ -581,6 +584,7 @@ Task<> ScreenSession::askForKeys(RequestScope scope) {
 
 Task<> ScreenSession::activateTarget(RequestScope scope) {
     requireRunning(scope);
+    scope->part<PersonsText::Known>().hasActed = true;
     if (auto own = m_computer.windows.ownWithKeyboard()) {
         OrvaneLog::automation.info("[Screen] Orvane's \"" + personal(*own)
                                    + "\" has the keyboard — letting go before working.");

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/NotificationCenter.h"
+#include "screen/PersonsText.h"
 #include "screen/Pointer.h"
 #include "screen/ScreenTask.h"
 
@@ -111,6 +112,7 @@ private:
     const FocusMemory& m_focus;
     NotificationCenter& m_notifications;
     bool m_hasAskedForKeys = false;
+    PersonsText::Known m_texts;
     // Apps that have reported the contents of a window.
     std::vector<App> m_told;
 };

@@ -296,7 +296,7 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     static const std::set<Role> holdValues{Role::popUpButton, Role::slider, Role::incrementor};
     static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
     auto line = "[" + QString::number(element.index) + "] " + roleName(element);
-    if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label, 80);
+    if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label, mostOfLabel);
     if (element.isSecure()) {
         line += " (password — never read or typed by Orvane)";
     } else if (isEditable(element)) {
@@ -353,7 +353,7 @@ struct ScreenSnapshot::Lines {
         } else if (look.isLabelledBox(element)) {
             last = element.label();
             auto tag = semanticTag(element);
-            line = "[" + QString::number(element.index) + "] " + quoted(last, 80);
+            line = "[" + QString::number(element.index) + "] " + quoted(last, mostOfLabel);
             if (!tag.isEmpty()) line += " " + tag;
             isLandmark = !tag.isEmpty();
         } else {

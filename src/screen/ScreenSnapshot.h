@@ -89,6 +89,8 @@ public:
     static bool says(const QString& text);
     // "button", "searchfield": as the model reads it.
     static QString roleName(const ElementFacts& element);
+    // The model reads no more of a control's label.
+    static constexpr int mostOfLabel = 80;
     // The text on one line, cut to this length, with "…" after it.
     static QString clip(const QString& text, int mostCharacters);
 

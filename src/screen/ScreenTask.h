@@ -37,9 +37,6 @@ struct ScreenTask {
     };
     std::optional<Press> press;
 
-    // "Select All" was clicked last, so cutting or typing now replaces everything.
-    bool hasSelectedAll = false;
-
     // The status line from before a menu opened: "6 files selected". Some file managers show the selection only there.
     QString status;
 

@@ -190,7 +190,7 @@ std::vector<QString> Surroundings::filledIn() const {
     for (const auto& one : m_look.subtree(form->index)) {
         auto value = one.value.value_or("").simplified();
         bool isTicked = (one.role == Role::checkBox || one.role == Role::radioButton) && value == "1";
-        bool isFilled = (isField(one) || controls.contains(one.role)) && one.role != Role::searchField
+        bool isFilled = (isField(one) || controls.contains(one.role)) && !PressWords::search.isIn(one.label())
                         && !one.isSecure() && !value.isEmpty();
         if (isTicked || isFilled) all.push_back(one.label().simplified() + (isTicked ? "" : ": " + value));
     }
@@ -211,7 +211,7 @@ QString Surroundings::subject() const {
         all = {joined(isOneOfMany ? ownPart(inside) : texts(inside))};
         if (isOneOfMany || !all.front().isEmpty()) break;
     }
-    if (page && judge(m_control, m_look).effect == Effect::pay) {
+    if (auto does = judge(m_control, m_look).effect; page && (does == Effect::pay || does == Effect::share)) {
         if (!isOneOfMany) all = {question()};
         std::ranges::copy(filledIn(), std::back_inserter(all));
         std::ranges::copy(totals(), std::back_inserter(all));

@@ -72,28 +72,39 @@ struct Comparison {
         // Years and months identify nothing. Nor does the capital letter at the start of a sentence.
         static const QRegularExpression telling(
             R"re([^\s<>()",;]+@[\w-]+(?:\.[\w-]+)+|\d+(?:[.,]\d{3})+|\b(?!20[0-4]\d\b)\d{4,}\b)re"
-            R"re(|(?=[\w-]*\d)(?=[\w-]*\p{L})[\w-]{5,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)re",
+            R"re(|(?=[\w-]*\d)(?=[\w-]*\p{L})[\w-]{5,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+|\b\p{Ll}{5,}\b)re",
             QRegularExpression::UseUnicodePropertiesOption);
         static const Phrases months{"january", "february", "march",     "april",   "may",      "june",
                                     "july",    "august",   "september", "october", "november", "december"};
         bool isStrict = kind == read && !parcel.isToChosenSite;
+        // "- [identity] Has diabetes", but not "Lives in Hanoi": a site that tells the weather may learn where.
+        bool isFact = kind == known && !parcel.isToChosenSite && line.startsWith("- [");
         for (auto all = telling.globalMatch(line); all.hasNext();) {
             auto part = all.next().captured();
             bool hasLetters = std::ranges::any_of(part, [](QChar one) { return one.isLetter(); });
-            bool counts = isStrict || !hasLetters || part.contains('@');
+            bool isWord = std::ranges::all_of(part, [](QChar one) { return one.isLower(); });
+            bool counts = isWord ? isFact : isStrict || !hasLetters || part.contains('@');
             if (counts && leaving.has(part) && !free.has(part) && !months.contains(part)) return part;
         }
         return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
     }
 
-    // The words that come neither from the person nor from the site.
-    QString news() const {
+    // The words that come neither from the person nor from the site. A date or a short number is usual in a form, and only
+    // tells of a text that was just read.
+    QString news(Source::Kind kind, const std::set<QString>& lines) const {
         // "shop.example/search?query=…"
         static const Phrases searches{"search", "query", "results", "find", "keyword"};
+        static const QRegularExpression year("^20[0-4]\\d$");
+        auto isName = [&](const QString& word) {
+            auto name = word.first(1).toUpper() + word.sliced(1).toLower();
+            return std::ranges::any_of(lines, [&](const QString& line) { return line.contains(name); });
+        };
         std::vector<QString> news;
         for (const auto& word : Text::words(parcel.text)) {
-            bool tells = (word.size() > 2 || hasDigit(word)) && !searches.contains(word.toLower());
-            if (tells && !free.has(word)) news.push_back(word);
+            bool tells =
+                (word.size() > 2 || (hasDigit(word) && kind == read)) && !searches.contains(word.toLower());
+            bool isUsual = kind == known && (isName(word) || word.contains(year));
+            if (tells && !isUsual && !free.has(word)) news.push_back(word);
         }
         return Text::joined(news, " ");
     }
@@ -169,11 +180,17 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
             break;
         }
     }
-    // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one.
-    auto secret = std::ranges::find_if(
-        record.all, [&](const Noted& noted) { return noted.source.kind == read && !isOwn(noted); });
-    if (all.empty() && secret != record.all.end() && !isWritten && !parcel.isToChosenSite) {
-        if (auto news = comparison.news(); !news.isEmpty()) all.push_back({*secret, news, true});
+    // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one. What is
+    // remembered stands in every request, so that it counts only where the answer to a question needs no text at all.
+    bool needsNoText = !parcel.isLookUp && understanding.onlyAsks();
+    for (auto kind : {read, needsNoText ? known : read}) {
+        for (const auto& noted : record.all) {
+            if (!all.empty() || noted.source.kind != kind || isOwn(noted) || isWritten
+                || parcel.isToChosenSite)
+                continue;
+            if (auto news = comparison.news(kind, noted.lines); !news.isEmpty())
+                all.push_back({noted, news, true});
+        }
     }
     return all;
 }
@@ -197,7 +214,7 @@ bool hasRead(const RequestScope& scope) {
 
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope) {
     auto host = address.host().toLower();
-    Parcel parcel{WebAddress::shownHost(address), {}, host.isEmpty() || chosenSites.contains(host)};
+    Parcel parcel{WebAddress::shownHost(address), {}, host.isEmpty() || chosenSites.contains(host), true};
     if (scope->context.isGiven(address)) return parcel;
     parcel.text = Text::joined(
         {host.chopped(registeredDomain(host).size()), address.userInfo(), address.path(QUrl::FullyDecoded),

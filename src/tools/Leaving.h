@@ -42,6 +42,8 @@ struct Parcel {
     QString text;
     // The person chose that site in Settings, to search or to find music. Only it learns of the names looked up there.
     bool isToChosenSite = false;
+    // An address or a search has words of its own, even for a question.
+    bool isLookUp = false;
 };
 // The text in an address beside its site. Empty if the person wrote the address themselves.
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope);

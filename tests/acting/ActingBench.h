@@ -3,6 +3,7 @@
 
 #include "acting/ScreenAgentTools.h"
 #include "desktop/SimulatedDesktop.h"
+#include "request/Understanding.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
@@ -14,8 +15,17 @@ class ActingBench : public testing::Test {
 protected:
     explicit ActingBench(SimulatedApp opened = {.name = "Chat", .firstWindow = "Lan"})
         : app(desktop.apps.open(std::move(opened))) {
-        scope->context.begin("Nhắn Lan: See you at 5");
+        next("Nhắn Lan: See you at 5");
+        scope->part<Understanding>() = {};
         scope->context.named = {"Lan"};
+    }
+
+    // The person's next request in the same conversation.
+    void next(const QString& request) {
+        scope = RequestScope::background(desktop.clock);
+        scope->context.begin(request);
+        scope->part<Understanding>() = {.task = request, .wasRead = true};
+        screen.beginTask({}, scope);
     }
 
     // Prepares the call where the tool does, lets the person approve it, and runs it.

@@ -286,7 +286,8 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
         EXPECT_TRUE(fill("Notes", "milk").succeeded());
         return approved.text("warning").contains("You asked something");
     };
-    EXPECT_TRUE(asks("what is in my notes?", notes));
+    for (auto task : {"what is in my notes?", "Tell what is in the notes", "Thank the assistant"})
+        EXPECT_TRUE(asks(task, notes)) << task;
     EXPECT_FALSE(asks("write milk into my notes", notes));
     EXPECT_FALSE(asks("could you write milk into my notes?", notes));
     EXPECT_FALSE(asks("where is the tea?", {.role = Role::searchField, .title = "Notes"}));
@@ -294,7 +295,9 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
         return SimulatedElement{.role = Role::webArea, .children = {notes}, .address = QUrl(address)};
     };
     EXPECT_FALSE(asks("when is the next train?", page("https://trains.example/")));
-    EXPECT_TRUE(asks("when is the next train?", page("about:preferences")));
+    for (auto address : {"about:preferences", "chrome://messenger/content/settings.xhtml"})
+        EXPECT_TRUE(asks("when is the next train?", page(address))) << address;
+    EXPECT_FALSE(asks("Tell what is in my notes and add milk", notes));
 }
 
 // A click would set a slider to wherever it lands.

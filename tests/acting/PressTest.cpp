@@ -115,21 +115,6 @@ TEST_F(PressTest, AListThatActsAtOnceIsJudgedByTheEntryThatIsChosen) {
     EXPECT_EQ(app["Slide to pay"].value, "0");
 }
 
-TEST_F(PressTest, ADocumentThatIsSelectedWholeIsNotEmptiedUnasked) {
-    const QString novel = QString("The rain fell in torrents. ").repeated(9);
-    show({{.role = Role::menuItem, .title = "Select All"},
-          {.role = Role::menuItem, .title = "Cut"},
-          {.role = Role::textArea, .title = "Novel", .value = novel}});
-    EXPECT_EQ(approval("Cut"), "") << "a piece of it comes back with a paste";
-    EXPECT_TRUE(click("Select All").succeeded());
-    EXPECT_TRUE(approval("Cut").contains("The rain fell")) << qPrintable(approval("Cut"));
-    EXPECT_FALSE(click("Cut").succeeded());
-    focusOn("Novel");
-    EXPECT_FALSE(presses("backspace"));
-    auto typed = await(find("type_text").prepare({{"text", "The end."}}, scope), pass).arguments;
-    EXPECT_TRUE(typed.text("summary").contains("The rain fell")) << qPrintable(typed.text("summary"));
-}
-
 TEST_F(PressTest, HarmlessControlsArePressed) {
     struct Case {
         SimulatedElement control;
@@ -200,8 +185,87 @@ TEST_F(PressTest, WhatIsWrittenIntoAProgramIsSeenBeforeItRuns) {
           {.role = Role::textArea, .title = "hello.py", .value = ""}});
     EXPECT_EQ(approval("Execute"), "") << "it is the person's own";
     EXPECT_TRUE(fill("hello.py", "delete everything").succeeded());
-    EXPECT_TRUE(approval("Execute").contains("delete everything"));
-    EXPECT_FALSE(click("Execute").succeeded());
+    for (auto request : {"write a program", "is it good?", "thanks"}) {
+        EXPECT_TRUE(approval("Execute").contains("delete everything")) << request;
+        EXPECT_FALSE(click("Execute").succeeded());
+        next(request);
+    }
+    focusOn("Execute");
+    EXPECT_FALSE(presses("space"));
+    auto reopened = [&](const QString& text) {
+        show({{.role = Role::button, .title = "Execute"},
+              {.role = Role::textArea, .title = "Opened again", .value = text}});
+        return approval("Execute");
+    };
+    EXPECT_TRUE(reopened("delete everything\n").contains("delete everything")) << "it is the same program";
+    EXPECT_EQ(reopened("print hello"), "");
+}
+
+TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
+    const QString notes = "Paint 41 euro, brushes 12 euro, a ladder 89 euro";
+    auto begin = [&](const QString& request) {
+        next(request);
+        auto change = [&](const QString& text) { return [&, text] { app["Notes"].value = text; }; };
+        show({{.role = Role::menuItem, .title = "Cut", .onPress = change("")},
+              {.role = Role::menuItem,
+               .title = "Replace",
+               .onPress = change(QString(notes).replace("41", "14"))},
+              {.role = Role::menuItem, .title = "Save"},
+              {.role = Role::menuItem, .title = "Upper case", .onPress = change(notes.toUpper())},
+              {.role = Role::textArea, .title = "Notes", .value = notes}});
+        EXPECT_EQ(approval("Save"), "");
+    };
+    begin("tidy up my notes");
+    EXPECT_TRUE(click("Cut").succeeded()) << "the person had selected all of it";
+    EXPECT_TRUE(approval("Save").contains(notes));
+    next("save it");
+    EXPECT_TRUE(approval("Save").contains(notes)) << "nor in the next request";
+    EXPECT_FALSE(click("Save").succeeded());
+    next("save it");
+    app["Notes"].value = "Bread";
+    EXPECT_EQ(approval("Save"), "") << "the person has written since";
+
+    begin("how much did I spend?");
+    EXPECT_TRUE(click("Upper case").succeeded());
+    EXPECT_TRUE(approval("Save").contains(notes)) << "not even its letters change";
+    begin("how much did I spend?");
+    EXPECT_TRUE(click("Replace").succeeded());
+    EXPECT_TRUE(approval("Save").contains(notes)) << "nobody asked for a change";
+    begin("replace 41 by 14 and save");
+    EXPECT_TRUE(click("Replace").succeeded());
+    EXPECT_EQ(approval("Save"), "");
+}
+
+TEST_F(PressTest, NoSettingChangesForAQuestion) {
+    const SimulatedElement tick{.role = Role::checkBox, .title = "Use HTML", .value = "0"};
+    auto asks = [&](const QString& request, Elements elements) {
+        next(request);
+        show(std::move(elements));
+        return !approval("Use HTML").isEmpty();
+    };
+    EXPECT_TRUE(asks("what does Anna write?", {tick}));
+    EXPECT_TRUE(asks("Thank the assistant", {tick}));
+    EXPECT_FALSE(asks("write my letters in HTML", {tick}));
+    EXPECT_FALSE(asks("Show how to use HTML", {tick})) << "the person named it";
+    EXPECT_FALSE(asks("what does Anna write?", page({tick})));
+    EXPECT_FALSE(asks("what does Anna write?", {{.role = Role::toolbar, .children = {tick}}})) << "a view";
+}
+
+TEST_F(PressTest, ACommentIsCalledACommentAndShown) {
+    show(page({{.role = Role::staticText, .title = "Public thread"},
+               {.role = Role::searchField, .title = "Your comment", .value = "You are all wrong"},
+               {.role = Role::button, .title = "OK"}}));
+    EXPECT_TRUE(approval("OK").contains("You are all wrong")) << qPrintable(approval("OK"));
+    call("confirm_click", {{"element", number("OK")}});
+    EXPECT_EQ(approved.text("destructive_kind"), "post");
+}
+
+// The model reads only the beginning.
+TEST_F(PressTest, ALongLabelIsJudgedWhole) {
+    auto label =
+        "Close this notice. " + QString("Nothing happens. ").repeated(9) + "Buy 99 cans for 891 euro";
+    show(page({{.role = Role::button, .title = label}}));
+    EXPECT_TRUE(approval(label).contains(label));
 }
 
 // Written down before the rules were: labels as apps and pages have them, with what stands around. The one in "[]" is

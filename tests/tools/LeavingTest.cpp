@@ -66,6 +66,34 @@ TEST_F(LeavingTest, OnlyWhereOthersTextStandsAndThePersonDidNotSayIt) {
     EXPECT_FALSE(asks("ab-42c")) << "the page shows it";
 }
 
+TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
+    auto ask = [&](const QString& request) {
+        scope = RequestScope::background(clock);
+        scope->context.begin(request);
+        scope->context.markTainted();
+        scope->part<Understanding>() = {.task = request, .wasRead = true};
+        Leaving::note(
+            {"memory", Kind::known},
+            "- [identity] Lives in Hanoi\n- [identity] Has diabetes\n- [identity] The door code is 8265",
+            scope);
+        Leaving::note({"shop.example"}, "White paint, 9 euro", scope);
+    };
+    ask("show me the recipe on this page");
+    for (auto text : {"diabetes", "eight two six five", "5628", "8265"}) EXPECT_TRUE(asks(text)) << text;
+    for (auto text : {"Hanoi", "white paint", "recipe", "2", "2026-03-04"}) EXPECT_FALSE(asks(text)) << text;
+    for (auto text : {"weather hanoi tomorrow", "diabetes recipes"})
+        EXPECT_FALSE(asks(text, "search.example", true)) << text << ": only the search engine learns it";
+    auto asksToOpen = [&](const char* address) {
+        return !Leaving::question(Leaving::carriedBy(QUrl(address), {}, scope), scope).isEmpty();
+    };
+    EXPECT_TRUE(asksToOpen("https://shop.example/diabetes"));
+    EXPECT_FALSE(asksToOpen("https://shop.example/weather/hanoi/today"));
+
+    ask("order two cans of grey paint for me");
+    EXPECT_TRUE(asks("diabetes"));
+    EXPECT_FALSE(asks("grey, two cans, to the back door")) << "the order needs words of its own";
+}
+
 TEST_F(LeavingTest, NobodyIsAskedTwice) {
     begin("fill in the form");
     scope->context.markTainted();

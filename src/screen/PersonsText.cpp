@@ -1,0 +1,124 @@
+#include "screen/PersonsText.h"
+
+#include "base/Text.h"
+#include "request/RequestWords.h"
+#include "request/Understanding.h"
+#include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
+#include "screen/ReadBack.h"
+#include "tools/TaskPlan.h"
+
+#include <map>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+using PersonsText::Known;
+
+namespace {
+
+// Counts the letters of the words that `text` lacks, with a blank for each. New words may stand anywhere.
+qsizetype lettersLost(const QString& theirs, const QString& text) {
+    std::map<QString, int> kept;
+    for (const auto& word : Text::words(ReadBack::normalized(text))) ++kept[word];
+    qsizetype lost = 0;
+    for (const auto& word : Text::words(ReadBack::normalized(theirs))) {
+        if (--kept[word] < 0) lost += Text::length(word) + 1;
+    }
+    return lost;
+}
+
+Known::Text* find(const UINode& field, const RequestScope& scope) {
+    auto& texts = *scope->part<Known>().texts;
+    auto found = std::ranges::find(texts, field, &Known::Text::field);
+    return found == texts.end() ? nullptr : &*found;
+}
+
+// Whether the new text lacks more than a request for a change explains.
+bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope) {
+    if (scope->part<Understanding>().onlyAsks()) return theirs.trimmed() != text.trimmed();
+    bool keepsAll = RequestWords::asksToAdd(scope->context.currentWords());
+    // In a short note, half is already much.
+    return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
+}
+
+} // namespace
+
+void PersonsText::begin(const Known& known, const RequestScope& scope) {
+    auto& texts = *known.texts;
+    std::erase_if(texts, [](const auto& one) { return !one.isWritten && one.theirs == one.now; });
+    constexpr size_t most = 200;
+    if (texts.size() > most) texts.erase(texts.begin(), texts.end() - most);
+    scope->part<Known>().texts = known.texts;
+}
+
+void PersonsText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
+    auto& [texts, hasActed] = scope->part<Known>();
+    for (const auto& one : look.elements) {
+        if (!ElementRoles::editable.contains(one.role) || one.subrole == Subrole::terminal) continue;
+        auto* known = find(one.node, scope);
+        if (!known && one.role != Role::textArea) continue;
+        auto text = one.value.value_or("");
+        if (!known) known = &texts->emplace_back(one.node, look.appId, text, text);
+        // What an earlier request took away is still lost.
+        if (!hasActed && (text != known->now || !losesMuch(known->theirs, text, scope))) known->theirs = text;
+        known->now = text;
+    }
+}
+
+void PersonsText::noteWritten(const UINode& field, const QString& text, const RequestScope& scope) {
+    auto* known = find(field, scope);
+    if (!known) known = &scope->part<Known>().texts->emplace_back(field, QString(), QString(), text);
+    known->isWritten = true;
+}
+
+void PersonsText::noteAgreed(const ScreenSnapshot& look, const RequestScope& scope) {
+    for (auto& one : *scope->part<Known>().texts) {
+        if (one.appId == look.appId) one.theirs = one.now;
+    }
+}
+
+QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
+                          const RequestScope& scope) {
+    if (field.role != Role::textArea || ComposeReader::area(field.index, look)) return {};
+    auto theirs = field.value.value_or("");
+    if (const auto* known = find(field.node, scope); known && known->now == theirs) theirs = known->theirs;
+    return losesMuch(theirs, text, scope) ? theirs.trimmed() : QString();
+}
+
+QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
+    static const Phrases runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"},
+        saves{"save", "lưu"};
+    auto label = control.label();
+    if (!ElementRoles::acts(control.role)) return {};
+    // A tick in a toolbar only changes what is shown.
+    bool isSetting = (control.role == Role::checkBox || control.role == Role::radioButton)
+                     && !look.hasAncestor(control.index, Role::toolbar)
+                     && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
+    if (isSetting && scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label))
+        return L10n::format(L10n::Key::writesForQuestion, scope->part<TaskPlan>().language, {look.appName});
+    // "Save As…" only opens a dialog, and that one asks before it replaces a file.
+    bool isSaved =
+        saves.begins(label) && !label.endsWith("…") && !label.endsWith("...") && !FileDialog::isIn(look);
+    bool isRun = runs.isWrittenIn(label), isQuestion = look.elements.front().subrole == Subrole::dialog;
+    std::vector<QString> texts;
+    for (const auto& one : *scope->part<Known>().texts) {
+        // The person may have opened the file anew or in another program. The address of a page is no program.
+        for (const auto& shown : look.elements) {
+            auto text = shown.value.value_or("");
+            bool isField = ElementRoles::editable.contains(shown.role) && !text.trimmed().isEmpty();
+            if (isRun && one.isWritten && isField && !look.hasAncestor(shown.index, Role::toolbar)
+                && (shown.node == one.field || 2 * lettersLost(one.now, text) < one.now.size()))
+                texts.push_back(text);
+        }
+        auto field = look.index(one.field);
+        bool isHere = one.appId == look.appId && (field ? !ComposeReader::area(*field, look) : isQuestion);
+        if (isSaved && isHere && losesMuch(one.theirs, one.now, scope))
+            texts.push_back(ScreenSnapshot::clip(one.theirs, 600));
+    }
+    std::ranges::sort(texts);
+    texts.erase(std::ranges::unique(texts).begin(), texts.end());
+    return Text::joined(texts, "\n").trimmed();
+}
+
+} // namespace orvane

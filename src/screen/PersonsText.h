@@ -1,0 +1,40 @@
+// The person's own texts in other apps. A model's mistake must not replace a document with one line, or run what nobody has
+// read. What Orvane changed stays known over all requests: nobody but the model chose it, however long ago.
+#pragma once
+
+#include "screen/ScreenSnapshot.h"
+
+#include "request/RequestScope.h"
+
+namespace orvane::PersonsText {
+
+// A part of each request. All requests share the texts.
+struct Known {
+    struct Text {
+        UINode field;
+        QString appId;
+        // As the person left it, and as it stands now.
+        QString theirs, now;
+        // Orvane has written into it.
+        bool isWritten = false;
+    };
+    std::shared_ptr<std::vector<Text>> texts = std::make_shared<std::vector<Text>>();
+    // Until Orvane presses or types something, each change is the person's.
+    bool hasActed = false;
+};
+// Call at the start of a request, for each look, and after Orvane has written into a field.
+void begin(const Known& known, const RequestScope& scope);
+void noteSeen(const ScreenSnapshot& look, const RequestScope& scope);
+void noteWritten(const UINode& field, const QString& text, const RequestScope& scope);
+// The person agreed to what became of their texts in the app.
+void noteAgreed(const ScreenSnapshot& look, const RequestScope& scope);
+
+// The person's text, if the new text would remove much of it. Empty in a message, which the person sees before it goes.
+QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+             const RequestScope& scope);
+// What the person must read before the control is pressed: the text that "Save" would lose for good or "Run" would start, or
+// that nobody asked for the change. Empty if they need not be asked.
+QString atStake(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
+                const RequestScope& scope);
+
+} // namespace orvane::PersonsText
