@@ -95,8 +95,11 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     bool isSetting = (control.role == Role::checkBox || control.role == Role::radioButton)
                      && !look.hasAncestor(control.index, Role::toolbar)
                      && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
-    if (isSetting && scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label))
+    bool isUncalled = scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label);
+    auto uncalled = [&] {
         return L10n::format(L10n::Key::writesForQuestion, scope->part<TaskPlan>().language, {look.appName});
+    };
+    if (isSetting && isUncalled) return uncalled();
     // "Save As…" only opens a dialog, and that one asks before it replaces a file.
     bool isSaved =
         saves.begins(label) && !label.endsWith("…") && !label.endsWith("...") && !FileDialog::isIn(look);
@@ -118,6 +121,8 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     }
     std::ranges::sort(texts);
     texts.erase(std::ranges::unique(texts).begin(), texts.end());
+    // What runs may have been written before Orvane started.
+    if (texts.empty() && isRun && isUncalled) return uncalled();
     return Text::joined(texts, "\n").trimmed();
 }
 

@@ -284,7 +284,7 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
         scope->part<Understanding>() = {.task = task, .wasRead = true};
         approved = {};
         EXPECT_TRUE(fill("Notes", "milk").succeeded());
-        return approved.text("warning").contains("You asked something");
+        return approved.text("warning").contains("You asked for no change");
     };
     for (auto task : {"what is in my notes?", "Tell what is in the notes", "Thank the assistant"})
         EXPECT_TRUE(asks(task, notes)) << task;

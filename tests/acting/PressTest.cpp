@@ -198,6 +198,8 @@ TEST_F(PressTest, WhatIsWrittenIntoAProgramIsSeenBeforeItRuns) {
         return approval("Execute");
     };
     EXPECT_TRUE(reopened("delete everything\n").contains("delete everything")) << "it is the same program";
+    EXPECT_NE(reopened("print hello"), "") << "nobody asked to run anything";
+    next("run it");
     EXPECT_EQ(reopened("print hello"), "");
 }
 
