@@ -4,6 +4,7 @@
 #include "foundation/WebAddress.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 
 #include <QRegularExpression>
 
@@ -50,10 +51,15 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     auto site = look.siteOf(field.index);
     bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
     if (!site.isEmpty()) return {.site = site, .text = text, .isLookUp = isSearch};
+    // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
+    static const QRegularExpression address(R"(^\S+@\S+$|^[\w-]+(\.[\w-]+)*\.[a-z]{2,}(:\d+)?$)");
+    bool isSetting = field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch
+                     && !ComposeReader::area(field.index, look);
+    if (isSetting && text.trimmed().contains(address)) return {.text = text, .app = look.appName};
     // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);
-    bool isAddress = links.size() == 1 && !text.trimmed().contains(' ');
-    return isAddress ? Leaving::carriedBy(links.front(), {}, scope) : Leaving::Parcel();
+    bool isLink = links.size() == 1 && !text.trimmed().contains(' ');
+    return isLink ? Leaving::carriedBy(links.front(), {}, scope) : Leaving::Parcel();
 }
 
 std::optional<QString> AddressBar::refusalForClick(const Element& element, const ScreenSnapshot& look,

@@ -36,7 +36,7 @@ Known::Text* find(const UINode& field, const RequestScope& scope) {
 
 // Whether the new text lacks more than a request for a change explains.
 bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope) {
-    if (scope->part<Understanding>().onlyAsks()) return theirs.trimmed() != text.trimmed();
+    if (scope->part<Understanding>().onlyAsks()) return !text.contains(theirs.trimmed());
     bool keepsAll = RequestWords::asksToAdd(scope->context.currentWords());
     // In a short note, half is already much.
     return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));

@@ -24,7 +24,7 @@ struct Noted {
 
 struct Record {
     std::vector<Noted> all;
-    // The texts that the person agreed to send, by site.
+    // The texts that the person agreed to send, by site or app.
     std::map<QString, QString> agreed;
 };
 
@@ -163,7 +163,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     auto isOwn = [&](const Noted& noted) { return WebAddress::isSameSite(noted.source.place, parcel.site); };
     // Free to leave: the person said it, they agreed before, or the site itself shows it.
     auto free = scope->context.said();
-    free.push_back(record.agreed[parcel.site]);
+    free.push_back(record.agreed[parcel.site + parcel.app]);
     for (const auto& noted : record.all) {
         if (isOwn(noted)) free.insert(free.end(), noted.lines.begin(), noted.lines.end());
     }
@@ -225,8 +225,9 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
 
 QString question(const Parcel& parcel, const RequestScope& scope) {
     auto language = scope->part<TaskPlan>().language;
-    auto receiver = parcel.site.isEmpty() ? L10n::text(Key::ownSearchEngine, language)
-                                          : L10n::format(Key::thePage, language, {parcel.site});
+    auto receiver = !parcel.app.isEmpty()   ? parcel.app
+                    : parcel.site.isEmpty() ? L10n::text(Key::ownSearchEngine, language)
+                                            : L10n::format(Key::thePage, language, {parcel.site});
     std::vector<QString> lines;
     for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
         bool isNumber = std::ranges::none_of(part, [](QChar one) { return one.isLetter(); });
@@ -252,7 +253,7 @@ void noteAgreed(const Parcel& parcel, const RequestScope& scope) {
     for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
         for (const auto& line : noted.lines) agreed += noted.source.kind == known ? line + "\n" : QString();
     }
-    scope->part<Record>().agreed[parcel.site] += agreed;
+    scope->part<Record>().agreed[parcel.site + parcel.app] += agreed;
 }
 
 Tool::Preparation prepared(JsonObject arguments, const QString& question, const QString& shown) {

@@ -37,13 +37,15 @@ void note(const Source& source, const QString& text, const RequestScope& scope);
 bool hasRead(const RequestScope& scope);
 
 struct Parcel {
-    // The receiver. Empty for the person's own search engine.
+    // The receiver. Empty for the person's own search engine, and for an app.
     QString site;
     QString text;
     // The person chose that site in Settings, to search or to find music. Only it learns of the names looked up there.
     bool isToChosenSite = false;
     // An address or a search has words of its own, even for a question.
     bool isLookUp = false;
+    // An address in an app's settings: whatever comes later may go there.
+    QString app{};
 };
 // The text in an address beside its site. Empty if the person wrote the address themselves.
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope);

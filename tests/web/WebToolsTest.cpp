@@ -339,7 +339,12 @@ TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
 TEST_F(TabToolsTest, ThePageThatWasAskedForComesBeforeTheBrowsersOtherWindows) {
     auto& browser = openBrowser();
     desktop.tabs.accesses["chromium"] = BrowserTabs::Access::denied;
-    auto opening = desktop.clock.after(100ms, [&] { desktop.apps.openWindow(browser, "Shop"); });
+    // The computer keeps the new window behind the person's.
+    auto opening = desktop.clock.after(100ms, [&] {
+        auto persons = desktop.apps.all().front().id;
+        desktop.apps.openWindow(browser, "Shop");
+        desktop.apps.activate(persons);
+    });
     says("the shop please");
     use("open_url", {{"url", "https://shop.example/"}});
     EXPECT_NE(desktop.apps.all().front().title, "Shop") << "not while Orvane works";

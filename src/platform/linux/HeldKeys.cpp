@@ -218,8 +218,9 @@ void HeldKeys::read() {
     while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(m_server.connection())}) {
         auto kind = event->response_type & 0x7F;
         if (kind == XCB_FOCUS_IN || kind == XCB_FOCUS_OUT)
-            m_isTaken = kind == XCB_FOCUS_OUT
-                        && reinterpret_cast<const xcb_focus_out_event_t&>(*event).mode == XCB_NOTIFY_MODE_GRAB;
+            m_isTaken =
+                kind == XCB_FOCUS_OUT
+                && reinterpret_cast<const xcb_focus_out_event_t&>(*event).mode == XCB_NOTIFY_MODE_GRAB;
         if (kind != XCB_GE_GENERIC) continue;
         const auto& stroke = reinterpret_cast<const xcb_input_key_press_event_t&>(*event);
         bool isDown = stroke.event_type == XCB_INPUT_KEY_PRESS;

@@ -138,8 +138,9 @@ Subscription LinuxInput::spare(std::vector<quint64> windows) {
 bool LinuxInput::isSpared(xcb_window_t window) const {
     std::lock_guard lock(m_mutex);
     auto around = m_server.around(window);
-    return std::ranges::any_of(
-        m_spared, [&](const auto& windows) { return std::ranges::find_first_of(*windows, around) != windows->end(); });
+    return std::ranges::any_of(m_spared, [&](const auto& windows) {
+        return std::ranges::find_first_of(*windows, around) != windows->end();
+    });
 }
 
 // The innermost window there.

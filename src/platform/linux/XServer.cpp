@@ -103,8 +103,8 @@ bool XServer::isKeyboardTaken() const {
     auto window = focus();
     XReply<xcb_grab_keyboard_reply_t> taken(
         xcb_grab_keyboard_reply(connection,
-                                xcb_grab_keyboard(connection, true, window ? window : m_root, XCB_CURRENT_TIME,
-                                                  XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
+                                xcb_grab_keyboard(connection, true, window ? window : m_root,
+                                                  XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
                                 nullptr));
     if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {
         xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
