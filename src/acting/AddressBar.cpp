@@ -50,7 +50,8 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
     bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
-    if (!site.isEmpty()) return {.site = site, .text = text, .isLookUp = isSearch};
+    if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))
+        return {.site = site, .text = text, .isLookUp = isSearch};
     // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
     static const QRegularExpression address(R"(^\S+@\S+$|^[\w-]+(\.[\w-]+)*\.[a-z]{2,}(:\d+)?$)");
     bool isSetting = field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch

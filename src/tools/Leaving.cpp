@@ -106,7 +106,7 @@ struct Comparison {
             bool isUsual = kind == known && (isName(word) || word.contains(year));
             if (tells && !isUsual && !free.has(word)) news.push_back(word);
         }
-        return Text::joined(news, " ");
+        return news.empty() || parcel.app.isEmpty() ? Text::joined(news, " ") : parcel.text;
     }
 
 private:
