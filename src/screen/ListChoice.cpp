@@ -64,6 +64,8 @@ Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) 
     co_return isChosen;
 }
 
+Task<bool> ListChoice::isListOpen() const { co_return m_computer.input.menuHasKeyboard(); }
+
 // Qt 5 gives the keyboard only to an open list.
 Task<bool> ListChoice::chooseInOpen(UINode list, QString entry, RequestScope scope) {
     auto all = co_await m_computer.accessibility.choices(list.handle());
@@ -72,9 +74,7 @@ Task<bool> ListChoice::chooseInOpen(UINode list, QString entry, RequestScope sco
     if (wanted == all.end()) co_return false;
     auto steps = now == all.end() ? wanted - all.begin() + 1 : wanted - now;
     co_await list.press(scope.stop);
-    std::function<Task<bool>()> opens = [this]() -> Task<bool> {
-        co_return m_computer.input.menuHasKeyboard();
-    };
+    std::function<Task<bool>()> opens = [this] { return isListOpen(); };
     bool isOpen = co_await ScreenChecks::pollUntil(m_clock, 1s, 50ms, opens, scope.stop);
     if (!isOpen) {
         // Not every desktop tells of an open list. A second press closes it.

@@ -23,6 +23,7 @@ public:
 private:
     Task<bool> shows(UINode list, QString entry, Duration limit) const;
     Task<bool> typeName(UINode list, QString entry, RequestScope scope);
+    Task<bool> isListOpen() const;
     Task<bool> chooseInOpen(UINode list, QString entry, RequestScope scope);
 
     Platform m_computer;
