@@ -36,10 +36,11 @@ Task<std::shared_ptr<Borrowed>> Borrowed::take(Screen screen, Loan loan, std::st
 Task<bool> Borrowed::begin(std::stop_token stop) {
     bool isInFront = this->isInFront(m_computer, m_loan.app, m_loan.window);
     bool comesForward = !m_loan.staysBehind && !isInFront;
+    if (m_loan.staysBehind || comesForward) m_keys = co_await m_computer.input.holdPersonsKeys();
     if (m_loan.staysBehind && !isInFront) {
+        // Only now, so that no key slips through in between.
         m_behind = m_computer.apps.keepBehind(m_loan.app);
-    } else if (m_loan.staysBehind || comesForward) {
-        m_keys = co_await m_computer.input.holdPersonsKeys();
+        m_keys.end();
     }
     if (!m_loan.staysBehind) {
         m_others = windowsBeside();

@@ -546,7 +546,9 @@ TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
         return computer.apps.frontmost().value_or(App()).pid == pid && QFileInfo::exists(notes);
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
+    auto held = await(computer.input.holdPersonsKeys());
     auto keys = computer.apps.keepBehind({.pid = ::getpid()});
+    held.end();
     std::atomic<int> opened = 0;
     std::jthread menu([&](std::stop_token stop) {
         XServer other;
