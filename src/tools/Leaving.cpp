@@ -90,20 +90,20 @@ struct Comparison {
     }
 
     // The words that come neither from the person nor from the site. A date or a short number is usual in a form, and only
-    // tells of a text that was just read.
-    QString news(Source::Kind kind, const std::set<QString>& lines) const {
+    // tells of a text that was just read. A name that Orvane knows tells nothing of another text.
+    QString news(const Source& source, const std::set<QString>& known) const {
         // "shop.example/search?query=…"
         static const Phrases searches{"search", "query", "results", "find", "keyword"};
         static const QRegularExpression year("^20[0-4]\\d$");
         auto isName = [&](const QString& word) {
             auto name = word.first(1).toUpper() + word.sliced(1).toLower();
-            return std::ranges::any_of(lines, [&](const QString& line) { return line.contains(name); });
+            return std::ranges::any_of(known, [&](const QString& line) { return line.contains(name); });
         };
         std::vector<QString> news;
         for (const auto& word : Text::words(parcel.text)) {
-            bool tells =
-                (word.size() > 2 || (hasDigit(word) && kind == read)) && !searches.contains(word.toLower());
-            bool isUsual = kind == known && (isName(word) || word.contains(year));
+            bool isFresh = source.kind == read && !source.isEarlier;
+            bool tells = (word.size() > 2 || (hasDigit(word) && isFresh)) && !searches.contains(word.toLower());
+            bool isUsual = isName(word) || (source.kind == Source::Kind::known && word.contains(year));
             if (tells && !isUsual && !free.has(word)) news.push_back(word);
         }
         return news.empty() || parcel.app.isEmpty() ? Text::joined(news, " ") : parcel.text;
@@ -183,12 +183,16 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one. What is
     // remembered stands in every request, so that it counts only where the answer to a question needs no text at all.
     bool needsNoText = !parcel.isLookUp && understanding.onlyAsks();
+    std::set<QString> remembered;
+    for (const auto& noted : record.all) {
+        if (noted.source.kind == known) remembered.insert(noted.lines.begin(), noted.lines.end());
+    }
     for (auto kind : {read, needsNoText ? known : read}) {
         for (const auto& noted : record.all) {
             if (!all.empty() || noted.source.kind != kind || isOwn(noted) || isWritten
                 || parcel.isToChosenSite)
                 continue;
-            if (auto news = comparison.news(kind, noted.lines); !news.isEmpty())
+            if (auto news = comparison.news(noted.source, remembered); !news.isEmpty())
                 all.push_back({noted, news, true});
         }
     }
@@ -215,7 +219,13 @@ bool hasRead(const RequestScope& scope) {
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope) {
     auto host = address.host().toLower();
     Parcel parcel{WebAddress::shownHost(address), {}, host.isEmpty() || chosenSites.contains(host), true};
-    if (scope->context.isGiven(address)) return parcel;
+    // An address that was read as it is holds nothing that the model put there.
+    auto written = address.toString(QUrl::RemoveScheme).sliced(2);
+    auto holdsIt = [&](const Noted& noted) {
+        return std::ranges::any_of(noted.lines, [&](const QString& line) { return line.contains(written); });
+    };
+    if (scope->context.isGiven(address) || std::ranges::any_of(scope->part<Record>().all, holdsIt))
+        return parcel;
     parcel.text = Text::joined(
         {host.chopped(registeredDomain(host).size()), address.userInfo(), address.path(QUrl::FullyDecoded),
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},

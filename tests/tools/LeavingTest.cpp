@@ -94,6 +94,25 @@ TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
     EXPECT_FALSE(asks("grey, two cans, to the back door")) << "the order needs words of its own";
 }
 
+// "Make it three", "enter my name", "open the second result": usual, even after something private was read.
+TEST_F(LeavingTest, AFollowUpNeedsNoQuestion) {
+    scope = RequestScope::background(clock);
+    scope->context.begin("enter my name, make it three and open the second result");
+    scope->context.markTainted();
+    Leaving::note({"memory", Kind::known}, "- [identity] Is called Erik Lund", scope);
+    Leaving::note({.place = "an earlier answer", .isEarlier = true},
+                  "The code is seven.\n2. Paint: https://news.example/page/result1", scope);
+    for (auto text : {"Erik Lund", "3"}) EXPECT_FALSE(asks(text)) << text;
+    EXPECT_TRUE(asks("seven"));
+    auto asksToOpen = [&](const char* address) {
+        return !Leaving::question(Leaving::carriedBy(QUrl(address), {}, scope), scope).isEmpty();
+    };
+    EXPECT_FALSE(asksToOpen("https://news.example/page/result1"));
+    EXPECT_TRUE(asksToOpen("https://news.example/page/seven"));
+    Leaving::note({"pin.txt"}, "47", scope);
+    EXPECT_TRUE(asks("4")) << "that was just read";
+}
+
 TEST_F(LeavingTest, NobodyIsAskedTwice) {
     begin("fill in the form");
     scope->context.markTainted();
