@@ -179,6 +179,19 @@ TEST_F(FocusTest, ADialogThatClosesDuringTheWorkLeavesThePersonWhereTheyAre) {
     EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
+TEST_F(FocusTest, AnAppThatClosesLeavesThePersonWhereTheyWere) {
+    auto& form = desktop.apps.open({.name = "Form"});
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    std::function<Task<>()> discard = [&]() -> Task<> {
+        desktop.apps.end(app);
+        desktop.apps.bringToFront(&form);
+        co_return;
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, discard, scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &notes) << "the desktop chose the form";
+}
+
 TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
     desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
