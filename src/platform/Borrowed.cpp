@@ -198,8 +198,8 @@ Task<> Borrowed::giveBack() {
     m_spared.end();
     // The person may have gone elsewhere by themselves. But after the app's window has closed, the desktop chooses any other.
     auto front = m_computer.apps.frontmost();
-    bool isWhereWeLeftIt = !front || *front == m_loan.app || isDialogOfApp(*front)
-                           || !topWindow(m_computer, m_loan.app);
+    bool isWhereWeLeftIt =
+        !front || *front == m_loan.app || isDialogOfApp(*front) || !topWindow(m_computer, m_loan.app);
     auto all = m_computer.windows.all();
     // If no app has the keyboard, the first window is only the topmost.
     if (front && !all.empty() && m_others.contains(all.front().id)) isWhereWeLeftIt = false;

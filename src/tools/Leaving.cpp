@@ -102,7 +102,8 @@ struct Comparison {
         std::vector<QString> news;
         for (const auto& word : Text::words(parcel.text)) {
             bool isFresh = source.kind == read && !source.isEarlier;
-            bool tells = (word.size() > 2 || (hasDigit(word) && isFresh)) && !searches.contains(word.toLower());
+            bool tells =
+                (word.size() > 2 || (hasDigit(word) && isFresh)) && !searches.contains(word.toLower());
             bool isUsual = isName(word) || (source.kind == Source::Kind::known && word.contains(year));
             if (tells && !isUsual && !free.has(word)) news.push_back(word);
         }
