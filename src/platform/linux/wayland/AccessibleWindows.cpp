@@ -271,7 +271,12 @@ std::vector<XWindow> AccessibleWindows::all() const {
         std::rotate(found.begin(), front, front + 1);
     }
     for (const auto& window : found) {
-        auto askers = window.states.has(State::modal) ? askersOf(window.pid) : std::set<int>();
+        std::set<int> askers;
+        if (window.states.has(State::modal)) {
+            auto [known, isNew] = m_askers.try_emplace(window.name());
+            if (isNew) known->second = askersOf(window.pid);
+            askers = known->second;
+        }
         auto owner = std::ranges::find_if(
             found, [&](const TheirWindow& one) { return one.pid != window.pid && askers.contains(one.pid); });
         if (owner != found.end()) known.owners[window.name()] = owner->name();

@@ -47,6 +47,8 @@ private:
     mutable QDeadlineTimer m_lastLook{0};
     // The windows by when they were last in front, the latest first. Includes those of X11 apps.
     mutable std::vector<xcb_window_t> m_recent;
+    // The processes for which a dialog is shown, by the dialog's name. To find them takes long.
+    mutable std::map<QString, std::set<int>> m_askers;
     mutable int m_reachable = 1;
     mutable std::mutex m_order;
     Worker m_worker{"windows"};
