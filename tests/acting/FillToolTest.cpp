@@ -298,6 +298,12 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     for (auto address : {"about:preferences", "chrome://messenger/content/settings.xhtml"})
         EXPECT_TRUE(asks("when is the next train?", page(address))) << address;
     EXPECT_FALSE(asks("Tell what is in my notes and add milk", notes));
+
+    app.window().elements = {page("https://forum.example/")};
+    scope->part<Understanding>() = {.task = "what do others say?", .wasRead = true};
+    approved = {};
+    EXPECT_TRUE(fill("Notes", "You are all quite wrong").succeeded());
+    EXPECT_NE(approved.text("warning"), "") << "nobody asked for a comment";
 }
 
 // A click would set a slider to wherever it lands.
