@@ -451,6 +451,28 @@ TEST_F(LinuxPlatformTest, NobodyHearsThatAMenuIsLookedFor) {
     }
 }
 
+// Shows a popup window that takes the keyboard and lets go of it again and again, as menus do.
+static void openMenus(std::stop_token stop, const std::function<void(bool isOpen)>& wait) {
+    XServer other;
+    auto* connection = other.connection();
+    constexpr uint32_t unmanaged = 1;
+    auto window = xcb_generate_id(connection);
+    xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
+                      XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
+    xcb_map_window(connection, window);
+    while (!stop.stop_requested()) {
+        XReply<xcb_grab_keyboard_reply_t> taken(
+            xcb_grab_keyboard_reply(connection,
+                                    xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
+                                                      XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
+                                    nullptr));
+        wait(true);
+        xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+        wait(false);
+    }
+}
+
 // One that closes by itself leaves the key to whatever is in front.
 TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
     TemporaryFolder folder;
@@ -465,24 +487,8 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         return !all.empty() && window == all.begin() && Files::read(notes) == "begun\n";
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 300ms); }));
-    std::jthread menu([](std::stop_token stop) {
-        XServer other;
-        auto* connection = other.connection();
-        constexpr uint32_t unmanaged = 1;
-        auto window = xcb_generate_id(connection);
-        xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-                          0, XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
-        xcb_map_window(connection, window);
-        while (!stop.stop_requested()) {
-            XReply<xcb_grab_keyboard_reply_t> taken(
-                xcb_grab_keyboard_reply(connection,
-                                        xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
-                                                          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
-                                        nullptr));
-            xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
-            xcb_flush(connection);
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
+    std::jthread menu(openMenus, [](bool isOpen) {
+        if (!isOpen) std::this_thread::sleep_for(std::chrono::microseconds(200));
     });
     for (int closed = 0; closed < 300;) closed += computer.input.closeMenu(::getpid());
     for (int i = 0; i < 300; ++i) EXPECT_FALSE(computer.input.closeMenu(::getppid())) << "it is not theirs";
@@ -550,25 +556,8 @@ TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
     auto keys = computer.apps.keepBehind({.pid = ::getpid()});
     held.end();
     std::atomic<int> opened = 0;
-    std::jthread menu([&](std::stop_token stop) {
-        XServer other;
-        auto* connection = other.connection();
-        constexpr uint32_t unmanaged = 1;
-        auto window = xcb_generate_id(connection);
-        xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-                          0, XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
-        xcb_map_window(connection, window);
-        while (!stop.stop_requested()) {
-            XReply<xcb_grab_keyboard_reply_t> taken(
-                xcb_grab_keyboard_reply(connection,
-                                        xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
-                                                          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
-                                        nullptr));
-            std::this_thread::sleep_for(std::chrono::milliseconds(opened % 30));
-            xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
-            xcb_flush(connection);
-            std::this_thread::sleep_for(std::chrono::milliseconds(opened++ % 7));
-        }
+    std::jthread menu(openMenus, [&](bool isOpen) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(isOpen ? opened % 30 : opened++ % 7));
     });
     Typist person("the Quick BROWN fox jumps OVER the lazy dog ", [](QChar, int) { return 4ms; });
     EXPECT_TRUE(runUntil([&] { return opened > 150; }));
