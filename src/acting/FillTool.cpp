@@ -111,11 +111,12 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
                        const RequestScope& scope) {
     auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
-    // A site needs its fields for an answer, but no sentence of the model's: others would read that as the person's own. An app
-    // keeps what is written there, and so do its own pages, such as its settings.
+    // A site needs its fields for an answer, but no comment or sentence of the model's: others would read that as the person's
+    // own. An app keeps what is written there, and so do its own pages, such as its settings.
     bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
-    bool isSentence = Text::words(text).size() > 3 && !scope->context.wasSaid(text);
-    bool isKept = (isOfApp ? field.role != Role::searchField : isSentence)
+    bool isComment =
+        (field.role == Role::textArea || Text::words(text).size() > 3) && !scope->context.wasSaid(text);
+    bool isKept = (isOfApp ? field.role != Role::searchField : isComment)
                   && !PressWords::search.isIn(field.label()) && !AddressBar::is(field, look);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));

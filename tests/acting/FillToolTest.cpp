@@ -291,19 +291,21 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     EXPECT_FALSE(asks("write milk into my notes", notes));
     EXPECT_FALSE(asks("could you write milk into my notes?", notes));
     EXPECT_FALSE(asks("where is the tea?", {.role = Role::searchField, .title = "Notes"}));
-    auto page = [&](const char* address) {
-        return SimulatedElement{.role = Role::webArea, .children = {notes}, .address = QUrl(address)};
+    auto page = [&](const char* address, Role role = Role::textArea) {
+        return SimulatedElement{
+            .role = Role::webArea, .children = {{.role = role, .title = "Notes"}}, .address = QUrl(address)};
     };
-    EXPECT_FALSE(asks("when is the next train?", page("https://trains.example/")));
+    EXPECT_FALSE(asks("when is the next train?", page("https://trains.example/", Role::textField)));
+    EXPECT_TRUE(asks("what do others say?", page("https://forum.example/"))) << "nobody asked for a comment";
     for (auto address : {"about:preferences", "chrome://messenger/content/settings.xhtml"})
         EXPECT_TRUE(asks("when is the next train?", page(address))) << address;
     EXPECT_FALSE(asks("Tell what is in my notes and add milk", notes));
 
-    app.window().elements = {page("https://forum.example/")};
+    app.window().elements = {page("https://forum.example/", Role::textField)};
     scope->part<Understanding>() = {.task = "what do others say?", .wasRead = true};
     approved = {};
     EXPECT_TRUE(fill("Notes", "You are all quite wrong").succeeded());
-    EXPECT_NE(approved.text("warning"), "") << "nobody asked for a comment";
+    EXPECT_NE(approved.text("warning"), "") << "nobody asked for a sentence";
 }
 
 // A click would set a slider to wherever it lands.

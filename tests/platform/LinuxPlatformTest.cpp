@@ -487,10 +487,11 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         return !all.empty() && window == all.begin() && Files::read(notes) == "begun\n";
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 300ms); }));
-    std::jthread menu(openMenus, [](bool isOpen) {
-        if (!isOpen) std::this_thread::sleep_for(std::chrono::microseconds(200));
-    });
-    for (int closed = 0; closed < 300;) closed += computer.input.closeMenu(::getpid());
+    std::jthread menu(openMenus, [](bool) { std::this_thread::sleep_for(std::chrono::microseconds(200)); });
+    int closed = 0;
+    for (int tries = 0; closed < 300 && tries < 30'000; ++tries)
+        closed += computer.input.closeMenu(::getpid());
+    ASSERT_EQ(closed, 300);
     for (int i = 0; i < 300; ++i) EXPECT_FALSE(computer.input.closeMenu(::getppid())) << "it is not theirs";
     s_desktop->run("xdotool", {"keydown", "alt"});
     for (int i = 0; i < 300; ++i)

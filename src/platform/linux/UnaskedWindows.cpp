@@ -34,7 +34,6 @@ void UnaskedWindows::look(const xcb_generic_event_t& event) {
         if (created.override_redirect) return;
         auto windows = server.describe({created.window});
         if (windows.empty() || !m_isMeant(windows.front().pid)) return;
-        made.send();
         follow(created.window, created.window);
         break;
     }

@@ -10,7 +10,7 @@ public:
     // `isMeant` tells by its process whether a new window is one of these.
     explicit UnaskedWindows(std::function<bool(int pid)> isMeant);
     // Some windows still take the keyboard, at the moment in which they are shown.
-    Signal<> made, appearing;
+    Signal<> appearing;
 
 private:
     void look(const xcb_generic_event_t& event);
