@@ -157,7 +157,8 @@ Task<> Borrowed::giveWay() {
     if (!doKeysGoAstray()) co_await m_clock.sleep(300ms);
     if (!m_keys) co_return;
     co_await closeMenus();
-    co_await bringBack();
+    bool isElsewhere = hasPersonGoneElsewhere(m_persons.app);
+    if (!isElsewhere) co_await bringBack();
     m_keys.end();
 }
 

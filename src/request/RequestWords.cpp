@@ -115,8 +115,8 @@ QString withoutPoliteness(const QString& task) {
 bool isQuestion(const QString& task) {
     static const auto first = wholeWords(
         "^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:what|who|which|when|where|why|how|is|are|am|was|were"
-        "|do|does|did|has|have|should|any|tell|explain|list|count|read|see|show|thanks?|praise"
-        "|kể|đọc|xem|giải thích|cho biết|liệt kê|đếm|khen|cảm ơn)");
+        "|do|does|did|has|have|should|any|tell|explain|list|count|read|see|show|summari[sz]e|describe|compare"
+        "|thanks?|praise|kể|đọc|xem|giải thích|cho biết|liệt kê|đếm|tóm tắt|so sánh|khen|cảm ơn)");
     // Keep the accents: "mấy" asks, "máy" does not.
     static const auto asks =
         wholeWords("gì(?! hết| cả)|nào|ai|đâu|mấy giờ|tại sao|làm sao|bao nhiêu|bao giờ|bao lâu"

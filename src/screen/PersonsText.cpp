@@ -42,6 +42,17 @@ bool losesMuch(const QString& theirs, const QString& text, const RequestScope& s
     return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
 }
 
+// Whether a press changes a tick: its own, or the only control in a row.
+bool ticks(const Element& control, const ScreenSnapshot& look) {
+    auto isTick = [](const Element& one) {
+        return one.role == Role::checkBox || one.role == Role::radioButton;
+    };
+    if (control.role != Role::row) return isTick(control);
+    auto isControl = [](const Element& one) { return ElementRoles::acts(one.role); };
+    auto inside = look.subtree(control.index);
+    return std::ranges::count_if(inside, isControl) == 1 && std::ranges::count_if(inside, isTick) == 1;
+}
+
 } // namespace
 
 void PersonsText::begin(const Known& known, const RequestScope& scope) {
@@ -90,10 +101,10 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     static const Phrases runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"},
         saves{"save", "lưu"};
     auto label = control.label();
-    if (!ElementRoles::acts(control.role)) return {};
+    bool isTicked = ticks(control, look);
+    if (!ElementRoles::acts(control.role) && !isTicked) return {};
     // A tick in a toolbar only changes what is shown.
-    bool isSetting = (control.role == Role::checkBox || control.role == Role::radioButton)
-                     && !look.hasAncestor(control.index, Role::toolbar)
+    bool isSetting = isTicked && !look.hasAncestor(control.index, Role::toolbar)
                      && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
     bool isUncalled = scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label);
     auto uncalled = [&] {

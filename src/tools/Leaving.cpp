@@ -171,7 +171,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     Comparison comparison{parcel, Reading(parcel.text), Reading(Text::joined(free, "\n"))};
     std::vector<Found> all;
     for (const auto& noted : record.all) {
-        if ((noted.source.isNamed && isWritten) || isOwn(noted)) continue;
+        if ((noted.source.isNamed && isWritten && parcel.isMessage) || isOwn(noted)) continue;
         for (const auto& line : noted.lines) {
             bool isOwnTab =
                 noted.source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
@@ -208,7 +208,9 @@ void note(const Source& source, const QString& text, const RequestScope& scope) 
         return one.source.place == source.place && one.source.kind == source.kind;
     });
     if (noted == all.end()) noted = all.insert(all.end(), {source, {}});
-    for (const auto& line : text.split('\n', Qt::SkipEmptyParts)) noted->lines.insert(line.simplified());
+    // A list of windows has them all in one line: 'Firefox ("Recipes"), Thunderbird ("Inbox")'. Each may go to its own site.
+    auto parts = source.kind == titles ? QString(text).replace("), ", ")\n") : text;
+    for (const auto& line : parts.split('\n', Qt::SkipEmptyParts)) noted->lines.insert(line.simplified());
 }
 
 bool hasRead(const RequestScope& scope) {

@@ -44,6 +44,8 @@ struct Parcel {
     bool isToChosenSite = false;
     // An address or a search has words of its own, even for a question.
     bool isLookUp = false;
+    // A part of a letter or message, which the person sees before it goes.
+    bool isMessage = false;
     // An address in an app's settings: whatever comes later may go there.
     QString app{};
 };

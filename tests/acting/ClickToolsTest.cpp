@@ -212,6 +212,24 @@ TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
     EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
 }
 
+TEST_F(ClickToolsTest, AQuestionChangesNoSettingUnasked) {
+    auto isBlocked = [&](const QString& task, const SimulatedElement& element) {
+        app.window().elements = {element};
+        scope->part<Understanding>() = {.task = task, .wasRead = true};
+        return click("Screen lock").output.contains("Use confirm_click");
+    };
+    const SimulatedElement tick{.role = Role::checkBox, .title = "Screen lock", .value = "1"};
+    // A click on such a row turns its switch.
+    const SimulatedElement row{.role = Role::row, .title = "Screen lock", .children = {tick}};
+    const SimulatedElement other{.role = Role::row, .title = "Screen lock"};
+    for (auto task : {"Summarise the mail", "what does it say?", "Thank the assistant"}) {
+        EXPECT_TRUE(isBlocked(task, tick)) << task;
+        EXPECT_TRUE(isBlocked(task, row)) << task;
+        EXPECT_FALSE(isBlocked(task, other)) << task;
+    }
+    EXPECT_FALSE(isBlocked("Make the computer stay awake", row));
+}
+
 // Qt's group boxes take a click only in their title, and no press at all.
 TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
     app.window().elements = {{.role = Role::checkBox,

@@ -132,8 +132,12 @@ TEST_F(LeavingTest, WhatIsWrittenForThePersonMayHoldTheFileThatTheyNamed) {
     EXPECT_FALSE(Leaving::questionForFile("shop.example", "Firefox", "/home/an/rent.txt", scope).isEmpty());
     auto& understanding = scope->part<Understanding>();
     understanding.wasRead = understanding.writesForPerson = true;
-    EXPECT_FALSE(asks("4417"));
-    EXPECT_TRUE(asks("91000"));
+    auto asksInLetter = [&](const QString& text) {
+        return !Leaving::question({.site = "mail.example", .text = text, .isMessage = true}, scope).isEmpty();
+    };
+    EXPECT_FALSE(asksInLetter("4417"));
+    EXPECT_TRUE(asksInLetter("91000"));
+    EXPECT_TRUE(asks("4417")) << "that is no part of the letter";
     understanding.files = {{.name = "rent.txt", .attach = true}};
     EXPECT_TRUE(Leaving::questionForFile("shop.example", "Firefox", "/home/an/rent.txt", scope).isEmpty());
 }

@@ -64,6 +64,7 @@ private:
              const QVariantList& arguments);
     std::vector<QString> actions(const ElementHandle& element);
     bool isChosenByFocus(const ElementHandle& cell);
+    bool isSheet(const ElementHandle& element);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
@@ -657,8 +658,12 @@ bool LinuxAccessibility::Bus::isChosenByFocus(const ElementHandle& cell) {
     if (!table) return false;
     bool isTree = ask<AtSpi::Role>(*table, AtSpi::accessible, "GetRole") == AtSpi::Role::treeTable;
     if (isTree && toolkit(cell).misplacesRows) return true;
-    return ask<States>(*table, AtSpi::accessible, "GetState").has(State::managesDescendants)
-           && property(*table, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
+    return isSheet(*table);
+}
+
+bool LinuxAccessibility::Bus::isSheet(const ElementHandle& element) {
+    return ask<States>(element, AtSpi::accessible, "GetState").has(State::managesDescendants)
+           && property(element, AtSpi::accessible, "ChildCount").toInt() > ElementReader::mostManagedChildren;
 }
 
 // Uses the action that equals a click. GTK 4 also lists what its keys do ("clipboard.copy", "listitem.scroll-to"). Qt also lists
@@ -691,6 +696,9 @@ bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
 // To take the focus, GTK, LibreOffice and Chromium come to the front, where they would catch what the person is typing.
 bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     if (!toolkit(element).staysBehind && isBehind(element)) return false;
+    // A sheet keeps its selection, and a text would go to the first of those cells.
+    auto table = parent(element);
+    if (table && isSheet(*table)) act(*table, AtSpi::selection, "ClearSelection", {});
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 

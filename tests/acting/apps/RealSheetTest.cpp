@@ -63,4 +63,16 @@ TEST_F(RealSheetTest, ItsCellsAndMenusAreWithinReach) {
     EXPECT_TRUE(comes("A2 ADA") && comes("A3 BO")) << seen.toStdString();
 }
 
+TEST_F(RealSheetTest, ATextForOneCellSparesTheChosenOnes) {
+    const auto* cells = box("A1");
+    ASSERT_TRUE(cells);
+    call("fill", {{"element", cells->index}, {"text", "A1:A2"}});
+    call("press_key", {{"key", "return"}});
+    ASSERT_TRUE(box("A1:A2"));
+    const auto* mark = find("B2 B");
+    ASSERT_TRUE(mark);
+    call("fill", {{"element", mark->index}, {"text", "C"}});
+    EXPECT_TRUE(comes("B2 C") && comes("A1 Name")) << seen.toStdString();
+}
+
 } // namespace orvane

@@ -357,23 +357,47 @@ int AccessibleWindows::stepsTo(xcb_window_t window) const {
     return steps > 0 ? steps : m_reachable;
 }
 
-void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
+// Those of X11 apps that the keys lead to.
+std::vector<xcb_window_t> AccessibleWindows::oldWindows() const {
     std::vector<xcb_window_t> all;
     for (const auto& window : m_server.windows()) {
         if (window.kind == XWindow::Kind::normal || window.kind == XWindow::Kind::dialog)
             all.push_back(window.id);
     }
+    return all;
+}
+
+xcb_window_t AccessibleWindows::inFront() const {
     auto old = m_server.activeWindow();
-    auto front = std::ranges::count(all, old) ? old : active();
+    return std::ranges::count(oldWindows(), old) ? old : active();
+}
+
+void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
+    auto all = oldWindows();
     for (const auto& window : windows) all.push_back(window.id);
+    auto front = inFront();
     std::lock_guard lock(m_order);
     m_reachable = std::max(1, int(all.size()));
     std::erase_if(m_recent, [&](xcb_window_t one) { return one == front || !std::ranges::count(all, one); });
     if (front) m_recent.insert(m_recent.begin(), front);
 }
 
+xcb_window_t AccessibleWindows::lastInFront() const {
+    std::lock_guard lock(m_order);
+    return m_recent.empty() ? 0 : m_recent.front();
+}
+
+// Whether another window is in front now. While the person chooses one by keys, the desktop has the keyboard.
+Task<bool> AccessibleWindows::isLeft(xcb_window_t window) {
+    QPointer<AccessibleWindows> self(this);
+    for (QDeadlineTimer end(2000); self && !inFront() && !end.hasExpired();)
+        co_await pause(std::chrono::milliseconds(20));
+    auto front = self ? inFront() : 0;
+    co_return front&& front != window;
+}
+
 // Presses the desktop's keys for switching windows: they work for every app, and no app opens a new window. An open menu
-// keeps its app in front, so each menu is closed. Gives up once another window is wanted.
+// keeps its app in front, so each menu is closed. Gives up once another window is wanted, by Orvane or by the person.
 Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
     constexpr std::chrono::milliseconds usual(80);
     QPointer<AccessibleWindows> self(this);
@@ -381,11 +405,17 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         m_hasNews = true;
         return m_worker.run([this] { all(); });
     };
+    auto from = lastInFront();
+    // One step leads back to the person's window. Another one that comes forward is their choice.
+    bool isBefore = stepsTo(window) == 1;
     int skipped = 0;
     for (int attempt = 0; attempt < 6; ++attempt) {
-        if (m_wanted && m_wanted != window) co_return true;
-        auto inFront = active();
-        auto steps = std::max(1, stepsTo(window) - skipped);
+        bool isChosen = isBefore ? co_await isLeft(from) : false;
+        if (!self) co_return false;
+        if (isChosen && m_wanted == window) m_wanted = 0;
+        if (isChosen || (m_wanted && m_wanted != window)) co_return true;
+        auto before = active();
+        auto steps = isBefore ? 1 : std::max(1, stepsTo(window) - skipped);
         bool isLent = bool(keys.goBack);
         if (isLent) isLent = co_await keys.goBack(steps);
         if (!isLent || !self) co_return false;
@@ -395,7 +425,7 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         co_await look();
         if (!self) co_return false;
         if (active() == window) co_return true;
-        if (active() != inFront) continue;
+        if (active() != before) continue;
         // The keys treat a window and its dialog as one.
         if (steps > 1) {
             ++skipped;
