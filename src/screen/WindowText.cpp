@@ -4,6 +4,7 @@
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/OpenedElsewhere.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
@@ -87,7 +88,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
         }
     }
     auto hint = composeHint(*look, task);
-    return hint ? text + "\n" + *hint : text;
+    return text + (hint ? "\n" + *hint : QString()) + scope->part<OpenedElsewhere>().told();
 }
 
 // ---- Where to write

@@ -60,6 +60,15 @@ TEST_F(PressTest, ReturnIsJudgedByWhatItPresses) {
     }
 }
 
+// A file manager opens a file in another app, and shows no change itself.
+TEST_F(PressTest, AWindowOfAnotherAppIsTold) {
+    show({{.role = Role::button, .title = "notes.txt", .onPress = [&] {
+               desktop.apps.open({.name = "Editor", .firstWindow = "notes.txt"});
+           }}});
+    auto told = click("notes.txt").output + look();
+    EXPECT_EQ(told.count("open_app(\"Editor\")"), 1) << told.toStdString();
+}
+
 TEST_F(PressTest, WhatWasApprovedIsWhatHappens) {
     for (const auto& [before, after] :
          {std::pair("5M VND", "500M VND"), std::pair("Meeting with Bob 14:30", "Meeting with Bob 09:00")}) {
