@@ -166,12 +166,14 @@ TEST_F(PressTest, APageThatSellsIsAskedAboutWhateverItCallsItsButtons) {
 
     // The person reads how many it are, and the text beside the button is compared again.
     show(page({text("White paint, 9 euro"),
+               text("Cans"),
                {.role = Role::textField, .title = "Cans", .value = "99"},
                {.role = Role::popUpButton, .title = "Colour", .value = "White"},
                button("Order")}));
     auto summary = approval("Order");
     for (auto part : {"White paint, 9 euro", "Cans: 99", "Colour: White"})
         EXPECT_TRUE(summary.contains(part)) << qPrintable(summary);
+    EXPECT_EQ(summary.count("Cans"), 1) << qPrintable(summary);
     onApproval = [&] { app["White paint, 9 euro"].title = "White paint, 891 euro"; };
     look();
     EXPECT_FALSE(call("confirm_click", {{"element", number("Order")}}).succeeded());
