@@ -303,8 +303,9 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
         lines.push_back(cancelled(one, services));
     }
     auto backupDelete = L10n::text(L10n::Key::alarmBackupDelete, services.language.language());
+    // An alarm's backup goes with it. The person only reads of one that is left alone.
     for (const auto& one : reminders) {
-        if (std::ranges::count(gone, one.id))
+        if (alarms.empty() && std::ranges::count(gone, one.id))
             lines.push_back(backupDelete + ": " + shown(one.due, one.title, services));
     }
     arguments.set("resolved_alarms", ids);

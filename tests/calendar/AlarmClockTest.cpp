@@ -163,6 +163,11 @@ TEST_F(AlarmClockTest, anAlarmCanBeReplacedAfterTheNewOneIsSet) {
     ASSERT_EQ(alarms->alarms().get().size(), 1u);
     EXPECT_EQ(alarms->alarms().get()[0].label, "eggs");
     EXPECT_EQ(reminders.size(), 1u);
+
+    auto tools = AlarmTools::all(*alarms, {writer, desktop.clock, language});
+    auto prepared = await(std::ranges::find(tools, "cancel_alarm", &Tool::name)->prepare({}, scope));
+    EXPECT_EQ(prepared.arguments["summary"], "Cancel alarm: 06:40, Tuesday 3 March 2026 — eggs")
+        << "its backup goes with it";
 }
 
 TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
