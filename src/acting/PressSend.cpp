@@ -320,6 +320,7 @@ ToolResult Sending::confirmed(const QString& sign) {
 
 // Offline, a mail program's button says "Send Later".
 ToolResult Sending::waits(const QString& words) {
+    notePress(false);
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::waits);
     auto why = words.isEmpty() ? " is offline, keeps it in its Outbox and sends it once it is online again."
                                : " keeps it and sends it later. It says " + quoted(words) + ".";
@@ -327,6 +328,8 @@ ToolResult Sending::waits(const QString& words) {
 }
 
 ToolResult Sending::failed(const QString& words) {
+    // It is known that nothing went, so the loop must pass on these words.
+    notePress(false);
     auto result = notSent(m_draft.app + " says " + quoted(words) + ".");
     if (!m_questions.empty()) result.output += "\n" + WindowText::render(m_questions.front(), m_scope);
     return result;

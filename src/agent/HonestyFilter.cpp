@@ -248,7 +248,8 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     bool isOpened = ledger.done.contains(Deed::opening) && Text::lower(task).contains(opens);
     if (asks || ledger.changes > 0 || isOpened) return {};
     if (ledger.succeeded == 0 && ledger.readFailed) return Doubt{nothingLookedUp, {}};
-    return isSure || ledger.changeFailed ? std::optional(Doubt{nothingChanged, {}}) : std::nullopt;
+    bool hidesFailure = ledger.changeFailed && said.isResult;
+    return isSure || hidesFailure ? std::optional(Doubt{nothingChanged, {}}) : std::nullopt;
 }
 
 QString objection(const Doubt& doubt, const RequestScope& scope) {

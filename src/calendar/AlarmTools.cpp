@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
+#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <algorithm>
@@ -146,14 +147,20 @@ Task<Tool::Preparation> prepareSetting(Services services, JsonObject arguments, 
     co_return Tool::Preparation::ready(arguments);
 }
 
-// Shows the model an alarm that it may have forgotten to replace.
-QString othersNote(const AlarmClock& alarms, const Alarm& set, const Services& services) {
+// Shows the model an alarm that it may have forgotten to replace: "no, make it 8 minutes".
+QString othersNote(const AlarmClock& alarms, const Alarm& set, const Services& services,
+                   const RequestScope& scope) {
     std::vector<QString> others;
     for (const auto& one : alarms.alarms().get()) {
         if (one.id == set.id || others.size() == 5) continue;
         others.push_back(spoken(one.at, services) + (one.label.isEmpty() ? "" : " (" + one.label + ")"));
     }
-    return others.empty() ? QString() : " Also still set: " + Text::joined(others, "; ") + ".";
+    if (others.empty()) return {};
+    bool goesOn = !scope->part<EarlierRuns>().requests.empty();
+    return " Also still set: " + Text::joined(others, "; ") + "."
+           + (goesOn
+                  ? " If the new one was to replace one of these, call again with its time in replace_when."
+                  : "");
 }
 
 Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope) {
@@ -163,6 +170,12 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto label = arguments.text("label").trimmed();
     auto old = replaced(services.alarms, arguments, scope, zone);
     auto allBefore = services.alarms.alarms().get();
+    // The model may set the new alarm first, and say only then which one it replaces. The second call has that one's label.
+    if (!old.empty() && !label.isEmpty()) {
+        std::ranges::copy_if(allBefore, std::back_inserter(old), [&](const Alarm& one) {
+            return one.label.isEmpty() && LocalTime::isSameMinute(one.at, *at);
+        });
+    }
     std::optional<AlarmClock::Set> done;
     try {
         done = services.alarms.set(*at, label, old);
@@ -188,11 +201,11 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
             // The alarm rings without it.
         }
     }
-    co_return ToolResult::ok((done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ")
-                             + spoken(*at, services) + "." + notes
-                             + othersNote(services.alarms, done->alarm, services)
-                             + " It rings while Orvane runs and the computer is awake; tell the person that, "
-                               "and that “stop”, “dừng lại” or the window's button stops it.");
+    co_return ToolResult::ok(
+        (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*at, services) + "." + notes
+        + othersNote(services.alarms, done->alarm, services, scope)
+        + " It rings once, while Orvane runs and the computer is awake; tell the person that, "
+          "and that “stop”, “dừng lại” or the window's button stops it.");
 }
 
 // ---- Listing
@@ -273,10 +286,12 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
     }
     if (alarms.empty() && gone.empty()) {
         const auto& all = services.alarms.alarms().get();
-        QString refusal = onlyOne ? "No matching alarm or ⏰ backup reminder found to cancel."
-                          : namesNone && all.size() > 1
-                              ? "Not cancelled: there are several alarms. Unless they said which, ask them."
-                              : "No alarm of Orvane's fits that.";
+        QString refusal =
+            onlyOne ? "No matching alarm or ⏰ backup reminder found to cancel."
+            : namesNone && all.size() > 1
+                ? "Not cancelled: there are several alarms. If all are meant, call again with label: "
+                  "\"all\". Unless they said which, ask them."
+                : "No alarm of Orvane's fits that.";
         if (!all.empty()) refusal += " These are set:" + listed(all, services);
         refusal += "\nAn appointment is deleted with delete_event, a reminder with delete_reminder.";
         co_return Tool::Preparation::refused(refusal);
@@ -288,8 +303,9 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
         lines.push_back(cancelled(one, services));
     }
     auto backupDelete = L10n::text(L10n::Key::alarmBackupDelete, services.language.language());
+    // An alarm's backup goes with it. The person only reads of one that is left alone.
     for (const auto& one : reminders) {
-        if (std::ranges::count(gone, one.id))
+        if (alarms.empty() && std::ranges::count(gone, one.id))
             lines.push_back(backupDelete + ": " + shown(one.due, one.title, services));
     }
     arguments.set("resolved_alarms", ids);

@@ -123,7 +123,8 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     if (!email) {
         co_return ToolResult::failed(
             "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
-            "(look_at_screen, click Compose or New message), fill in the recipient, then call write_email "
+            "(start_conversation, or click Compose in a mail app), fill in the recipient, then call "
+            "write_email "
             "again to put it in.");
     }
     const auto* body = ComposeReader::messageField(*email, *look);

@@ -11,6 +11,7 @@
 #include "screen/AppFinder.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/OpenedElsewhere.h"
 #include "screen/ReadBack.h"
 #include "screen/RecipientVouching.h"
 #include "screen/Workspace.h"
@@ -273,6 +274,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))
         throw ScreenFailure(Kind::pageNotReadable, target->name.isEmpty() ? "The browser" : target->name);
 
+    scope->part<OpenedElsewhere>().note(m_computer, *target);
     auto& task = scope->part<ScreenTask>();
     task.last = look;
     if (task.host) task.tabs = tabsIn(*look);

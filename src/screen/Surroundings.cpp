@@ -212,8 +212,16 @@ QString Surroundings::subject() const {
         if (isOneOfMany || !all.front().isEmpty()) break;
     }
     if (auto does = judge(m_control, m_look).effect; page && (does == Effect::pay || does == Effect::share)) {
-        if (!isOneOfMany) all = {question()};
-        std::ranges::copy(filledIn(), std::back_inserter(all));
+        auto fields = filledIn();
+        // A field's label stands in the page too.
+        auto isLabel = [&](const Element* text) {
+            auto label = text->name().simplified() + ": ";
+            return std::ranges::any_of(fields, [&](auto& field) { return field.startsWith(label); });
+        };
+        auto before = this->asked();
+        std::erase_if(before, isLabel);
+        if (!isOneOfMany) all = {joined(before)};
+        std::ranges::copy(fields, std::back_inserter(all));
         std::ranges::copy(totals(), std::back_inserter(all));
     } else if (!isOneOfMany && !m_look.isListed(m_control.index)) {
         all.push_back(chosen());

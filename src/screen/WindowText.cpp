@@ -4,6 +4,7 @@
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/OpenedElsewhere.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
@@ -86,8 +87,13 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
             if (button) numbers.insert(*button);
         }
     }
+    // Else the model corrects the beginning of a letter and writes that over the whole.
+    bool isCut = std::ranges::any_of(look->elements, [](const Element& one) {
+        return one.role == Role::textArea && Text::isLongerThan(one.value.value_or(""), 120);
+    });
+    if (isCut) text += "\nA text that ends in … goes on: read_window shows it whole.";
     auto hint = composeHint(*look, task);
-    return hint ? text + "\n" + *hint : text;
+    return text + (hint ? "\n" + *hint : QString()) + scope->part<OpenedElsewhere>().told();
 }
 
 // ---- Where to write

@@ -8,6 +8,8 @@
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 namespace orvane {
@@ -40,6 +42,8 @@ QString noSuchApp(const Platform& computer, const QString& name) {
         if (names.size() < mostNames && !std::ranges::count(names, app.name)) names.push_back(app.name);
     }
     auto text = "No application called " + quoted(name) + ".";
+    if (!QFileInfo(name).suffix().isEmpty())
+        text += " A file is opened in the file manager: open that, click the file, then press_key return.";
     return names.empty() ? text : text + " Installed: " + Text::joined(names, ", ") + ".";
 }
 

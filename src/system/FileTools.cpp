@@ -107,7 +107,10 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
                                      + "\"; list_files shows what a folder holds.");
     auto located = co_await m_reading.find(asked, scope);
     if (located.path.isEmpty()) co_return ToolResult::failed(located.refusal);
-    co_return co_await readDocument(located.path, part, scope);
+    auto answer = co_await readDocument(located.path, part, scope);
+    // People ask where a file is, and a changed text must go back to the same place.
+    if (answer.succeeded()) answer.output = "Found " + located.path + ":\n" + answer.output;
+    co_return answer;
 }
 
 // Without a reader for documents, only text files can be read.

@@ -254,6 +254,14 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
               "There is no element 9999 on the last look. Call look_at_screen first.");
 }
 
+// The model would correct the beginning, and write that over the whole.
+TEST_F(FillToolTest, ACutTextIsSaidToGoOn) {
+    app.window().elements = {{.role = Role::textArea, .title = "Notes", .value = QString(120, 'a')}};
+    EXPECT_FALSE(look().contains("read_window"));
+    app["Notes"].value = QString(121, 'a');
+    EXPECT_TRUE(look().contains("read_window"));
+}
+
 TEST_F(FillToolTest, ATextThatDiffersOnlyInItsCapitalsOrLinesIsWritten) {
     app.window().elements = {{.role = Role::textArea, .title = "Notes", .value = "hello  world"}};
     fill("Notes", "Hello\nWorld");

@@ -60,6 +60,15 @@ TEST_F(PressTest, ReturnIsJudgedByWhatItPresses) {
     }
 }
 
+// A file manager opens a file in another app, and shows no change itself.
+TEST_F(PressTest, AWindowOfAnotherAppIsTold) {
+    show({{.role = Role::button, .title = "notes.txt", .onPress = [&] {
+               desktop.apps.open({.name = "Editor", .firstWindow = "notes.txt"});
+           }}});
+    auto told = click("notes.txt").output + look();
+    EXPECT_EQ(told.count("open_app(\"Editor\")"), 1) << told.toStdString();
+}
+
 TEST_F(PressTest, WhatWasApprovedIsWhatHappens) {
     for (const auto& [before, after] :
          {std::pair("5M VND", "500M VND"), std::pair("Meeting with Bob 14:30", "Meeting with Bob 09:00")}) {
@@ -157,12 +166,14 @@ TEST_F(PressTest, APageThatSellsIsAskedAboutWhateverItCallsItsButtons) {
 
     // The person reads how many it are, and the text beside the button is compared again.
     show(page({text("White paint, 9 euro"),
+               text("Cans"),
                {.role = Role::textField, .title = "Cans", .value = "99"},
                {.role = Role::popUpButton, .title = "Colour", .value = "White"},
                button("Order")}));
     auto summary = approval("Order");
     for (auto part : {"White paint, 9 euro", "Cans: 99", "Colour: White"})
         EXPECT_TRUE(summary.contains(part)) << qPrintable(summary);
+    EXPECT_EQ(summary.count("Cans"), 1) << qPrintable(summary);
     onApproval = [&] { app["White paint, 9 euro"].title = "White paint, 891 euro"; };
     look();
     EXPECT_FALSE(call("confirm_click", {{"element", number("Order")}}).succeeded());

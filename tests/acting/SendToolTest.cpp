@@ -270,6 +270,25 @@ TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
     EXPECT_TRUE(result.output.contains("Are you sure?"));
 }
 
+// The loop calls a failure after the press unclear, unless the app says what happened.
+TEST_F(SendToolTest, WhatAMailProgramSaysOfAFailureIsPassedOn) {
+    scope->context.begin("Write to lan@example.com");
+    app.window().elements = {
+        {.role = Role::group,
+         .children = {{.role = Role::textField, .title = "To", .value = "lan@example.com"},
+                      {.role = Role::textField, .title = "Subject", .value = "Late"},
+                      {.role = Role::textArea, .title = "Body", .value = "I am late."},
+                      {.role = Role::button, .title = "Send", .onPress = [this] {
+                           desktop.apps.openWindow(app, "Error").elements = {
+                               {.role = Role::staticText, .title = "Sending of the message failed."}};
+                       }}}}};
+    look();
+    auto result = call("propose_send", {{"element", number("Send")}});
+    EXPECT_TRUE(result.output.startsWith("NOT SENT")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("Sending of the message failed."));
+    EXPECT_FALSE(scope->part<SendPress>().pressed);
+}
+
 // Also when it stops answering in the middle of a look.
 TEST_F(SendToolTest, AnAppThatIsBusyGivesNoSignThatItWent) {
     for (auto begins : {0ms, 650ms}) {

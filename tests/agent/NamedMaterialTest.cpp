@@ -138,8 +138,12 @@ TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
 TEST(NamedMaterialBriefing, SaysWhatIsNotThereAndHowToReadIt) {
     Understanding read;
     EXPECT_EQ(NamedMaterial::briefing(read, {}, ""), "");
-    read.material = {{.name = "a.pdf", .kind = "PDF", .text = "Heating costs 1,200 euro."}};
+    read.material = {{.name = "a.pdf",
+                      .kind = "PDF",
+                      .text = "Heating costs 1,200 euro.",
+                      .path = "/home/lan/Bills/a.pdf"}};
     EXPECT_TRUE(NamedMaterial::briefing(read, {}, "").contains("do not read them again."));
+    EXPECT_TRUE(NamedMaterial::briefing(read, {}, "").contains("/home/lan/Bills/a.pdf"));
 
     // Two share the room, and what is asked for stays.
     QString rows;

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "support/TemporaryFolder.h"
 #include "system/ToolBench.h"
+#include "tools/EarlierRuns.h"
 
 #include <algorithm>
 
@@ -154,10 +155,25 @@ TEST(AlarmReply, hearsWhatThePersonTellsARingingAlarm) {
 
 // ---- The tools
 
+TEST_F(AlarmClockTest, anAlarmCanBeReplacedAfterTheNewOneIsSet) {
+    use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "eggs"}});
+    scope->part<EarlierRuns>().requests.emplace_back();
+    EXPECT_TRUE(use("set_alarm", {{"when", "2026-03-03 06:40"}}).contains("replace_when"));
+    use("set_alarm", {{"when", "2026-03-03 06:40"}, {"label", "eggs"}, {"replace_when", "2026-03-03 06:30"}});
+    ASSERT_EQ(alarms->alarms().get().size(), 1u);
+    EXPECT_EQ(alarms->alarms().get()[0].label, "eggs");
+    EXPECT_EQ(reminders.size(), 1u);
+
+    auto tools = AlarmTools::all(*alarms, {writer, desktop.clock, language});
+    auto prepared = await(std::ranges::find(tools, "cancel_alarm", &Tool::name)->prepare({}, scope));
+    EXPECT_EQ(prepared.arguments["summary"], "Cancel alarm: 06:40, Tuesday 3 March 2026 — eggs")
+        << "its backup goes with it";
+}
+
 TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
     JsonObject call{{"when", "2026-03-03 06:30"}, {"label", "Uống thuốc"}};
     EXPECT_EQ(use("set_alarm", call), "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
-                                      "time is in Reminders too. It rings while "
+                                      "time is in Reminders too. It rings once, while "
                                       "Orvane runs and the computer is awake; tell the person that, and that "
                                       "“stop”, “dừng lại” or the window's button stops it.");
     ASSERT_EQ(reminders.size(), 1u);
@@ -192,6 +208,7 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     JsonObject another{{"when", "2026-03-03 07:10"}, {"label", "gym"}};
     EXPECT_TRUE(use("set_alarm", another)
                     .contains("Also still set: 07:00, Tuesday 3 March 2026 (gym); 21:00, Tuesday 3 March"));
+    EXPECT_TRUE(use("cancel_alarm").contains("label: \"all\""));
     use("cancel_alarm", {{"when", "2026-03-03 07:10"}});
 
     // Two different ones at the same time: nobody knows which.

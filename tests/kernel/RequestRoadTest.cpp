@@ -442,7 +442,8 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
     auto events = ask("what does heating cost in my budget?");
     EXPECT_EQ(std::ranges::count(events, "reports: Reading Budget 2026.pdf"), 1);
     auto work = model.requests().back().messages.back().content;
-    EXPECT_TRUE(work.contains("[Budget 2026.pdf — PDF, 1 page]\nHeating costs 1,200 euro."))
+    EXPECT_TRUE(work.contains("[Budget 2026.pdf — PDF, 1 page, " + home.path("home/Documents/Budget 2026.pdf")
+                              + "]\nHeating costs 1,200 euro."))
         << qPrintable(work);
     std::vector<Conversations::PrivateAnswer> answers{
         {"what does heating cost in my budget?", "1,200 euro."}};

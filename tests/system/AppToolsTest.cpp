@@ -43,6 +43,7 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
     desktop.apps.end(calculator);
     EXPECT_EQ(open("tinh"), "Refused: No application called \"tinh\". Installed: Mail, Máy tính.")
         << "one word starts nothing, and nobody is asked about it";
+    EXPECT_TRUE(open("Notes.txt").contains("in the file manager"));
     calculator.startError = "it is damaged";
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");
 }

@@ -113,7 +113,8 @@ TEST_F(FileToolsTest, AsksOthersForNamesAndForWhatWasRead) {
                                          folders.documents + "/Q3 report.txt"};
         }};
     auto tool = tools(reading).at("read_file");
-    EXPECT_EQ(call(tool, {{"path", "~/Downloads/Q3 report.txt"}}), "numbers")
+    EXPECT_EQ(call(tool, {{"path", "~/Downloads/Q3 report.txt"}}),
+              "Found " + folders.documents + "/Q3 report.txt:\nnumbers")
         << "a path that leads nowhere is a name";
     EXPECT_EQ(scope->part<FileRead>().path, folders.documents + "/Q3 report.txt");
     EXPECT_EQ(asked, "Q3 report.txt");
