@@ -204,8 +204,8 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     co_return ToolResult::ok(
         (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*at, services) + "." + notes
         + othersNote(services.alarms, done->alarm, services, scope)
-        + " It rings once, while Orvane runs and the computer is awake; tell the person that, "
-          "and that “stop”, “dừng lại” or the window's button stops it.");
+        + " It rings while Orvane runs and the computer is awake; tell the person that, "
+          "and that “stop”, “dừng lại” or the window's button stops it. It does not repeat.");
 }
 
 // ---- Listing

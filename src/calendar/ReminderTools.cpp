@@ -49,7 +49,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
                   [&](const ReminderRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
     auto others = existing.empty() ? "" : " Also still there: " + listed(existing, services) + ".";
     co_return ToolResult::ok("ADDED reminder \"" + *title + "\" for " + spoken(*when, services)
-                             + ". It will alert the person then, once." + others);
+                             + ". It will alert the person then. It does not repeat." + others);
 }
 
 // "What do I have to do today?" may mean events too.

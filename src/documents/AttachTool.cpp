@@ -180,7 +180,7 @@ Task<Element> Attaching::control(std::optional<int> number) {
     }
     if (found) co_return *found;
     throw Refusal("No attach button can be seen, and no new email could be opened. Open the email "
-                  "(start_conversation, or click Compose in a mail app), then attach_file.");
+                  "(look_at_screen, click Compose or New message), then attach_file.");
 }
 
 // What the request says about the email to which the file belongs.

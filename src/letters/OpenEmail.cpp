@@ -123,9 +123,8 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     if (!email) {
         co_return ToolResult::failed(
             "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
-            "(start_conversation, or click Compose in a mail app), fill in the recipient, then call "
-            "write_email "
-            "again to put it in.");
+            "(look_at_screen, click Compose or New message), fill in the recipient, then call write_email "
+            "again to put it in. start_conversation opens one too.");
     }
     const auto* body = ComposeReader::messageField(*email, *look);
     auto site = body ? look->siteOf(body->index) : QString();

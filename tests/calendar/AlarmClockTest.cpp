@@ -172,10 +172,11 @@ TEST_F(AlarmClockTest, anAlarmCanBeReplacedAfterTheNewOneIsSet) {
 
 TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
     JsonObject call{{"when", "2026-03-03 06:30"}, {"label", "Uống thuốc"}};
-    EXPECT_EQ(use("set_alarm", call), "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
-                                      "time is in Reminders too. It rings once, while "
-                                      "Orvane runs and the computer is awake; tell the person that, and that "
-                                      "“stop”, “dừng lại” or the window's button stops it.");
+    EXPECT_EQ(use("set_alarm", call),
+              "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
+              "time is in Reminders too. It rings while "
+              "Orvane runs and the computer is awake; tell the person that, and that "
+              "“stop”, “dừng lại” or the window's button stops it. It does not repeat.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].title, "⏰ Uống thuốc");
     auto again = use("set_alarm", call);

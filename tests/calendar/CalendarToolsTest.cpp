@@ -54,7 +54,7 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     language.set(AppLanguage::vi);
     EXPECT_EQ(asked("add_reminder", call), "08:00, Thứ Sáu 23/10/2026 — Gửi báo cáo");
     EXPECT_EQ(use("add_reminder", call), "ADDED reminder \"Gửi báo cáo\" for 08:00, Friday 23 October 2026. "
-                                         "It will alert the person then, once.");
+                                         "It will alert the person then. It does not repeat.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].due, at("2026-10-23 08:00"));
 
