@@ -531,6 +531,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     Click click(services, target, scope);
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
+    bool isOfBrowser = look->hasWebContent() && look->siteOf(target.index).isEmpty();
+    if (isOfBrowser && target.role == Role::tab) scope->part<ScreenTask>().hasChangedTab = true;
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
     if (target.role == Role::popUpButton && click.offersNothing()) {
         co_return ToolResult::failed(

@@ -115,9 +115,9 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
     // own. An app keeps what is written there, and so do its own pages, such as its settings.
     bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
     bool isComment = field.role == Role::textArea || Text::words(text).size() > 3;
-    bool isSearch = field.role == Role::searchField || PressWords::search.begins(field.label());
-    bool isKept =
-        (isOfApp || isComment) && !isSearch && !AddressBar::is(field, look) && !scope->context.wasSaid(text);
+    bool isKept = (isOfApp ? field.role != Role::searchField : isComment)
+                  && !PressWords::search.begins(field.label()) && !AddressBar::is(field, look)
+                  && !scope->context.wasSaid(text);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {

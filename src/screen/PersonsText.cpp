@@ -5,7 +5,9 @@
 #include "request/Understanding.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/Judge.h"
 #include "screen/ReadBack.h"
+#include "screen/ScreenTask.h"
 #include "tools/TaskPlan.h"
 
 #include <map>
@@ -106,11 +108,13 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     // A tick in a toolbar only changes what is shown.
     bool isSetting = isTicked && !look.hasAncestor(control.index, Role::toolbar)
                      && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
+    // A question about the page in front needs no button on another, where the person may be signed in.
+    bool isOnOtherPage = control.role == Role::button && scope->part<ScreenTask>().hasChangedTab
+                         && !look.siteOf(control.index).isEmpty() && !PressWords::onlyShow(label);
     bool isUncalled = scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label);
-    auto uncalled = [&] {
-        return L10n::format(L10n::Key::writesForQuestion, scope->part<TaskPlan>().language, {look.appName});
-    };
-    if (isSetting && isUncalled) return uncalled();
+    auto language = scope->part<TaskPlan>().language;
+    auto uncalled = [&] { return L10n::format(L10n::Key::writesForQuestion, language, {look.appName}); };
+    if ((isSetting || isOnOtherPage) && isUncalled) return uncalled();
     // "Save As…" only opens a dialog, and that one asks before it replaces a file.
     bool isSaved =
         saves.begins(label) && !label.endsWith("…") && !label.endsWith("...") && !FileDialog::isIn(look);
@@ -128,7 +132,9 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
         auto field = look.index(one.field);
         bool isHere = one.appId == look.appId && (field ? !ComposeReader::area(*field, look) : isQuestion);
         if (isSaved && isHere && losesMuch(one.theirs, one.now, scope))
-            texts.push_back(ScreenSnapshot::clip(one.theirs, 600));
+            texts.push_back(
+                L10n::format(L10n::Key::replacesText, language,
+                             {qint64(Text::length(one.theirs)), ScreenSnapshot::clip(one.theirs, 600)}));
     }
     std::ranges::sort(texts);
     texts.erase(std::ranges::unique(texts).begin(), texts.end());

@@ -48,6 +48,8 @@ struct ScreenTask {
         std::vector<ElementHandle> all;
     };
     std::optional<Tabs> tabs;
+    // The request went to another tab of the person's.
+    bool hasChangedTab = false;
 
     // Texts from all looks that showed a named person with an address.
     std::set<QString> shownWithAddress;

@@ -228,6 +228,16 @@ TEST_F(ClickToolsTest, AQuestionChangesNoSettingUnasked) {
         EXPECT_FALSE(isBlocked(task, other)) << task;
     }
     EXPECT_FALSE(isBlocked("Make the computer stay awake", row));
+
+    // The person may be signed in on their other pages.
+    const SimulatedElement page{.role = Role::webArea,
+                                .children = {{.role = Role::button, .title = "Screen lock"}},
+                                .address = QUrl("https://home.example/")};
+    EXPECT_FALSE(isBlocked("what does it say?", page));
+    app.window().elements = {{.role = Role::tab, .title = "My home"}, page};
+    EXPECT_TRUE(click("My home").succeeded());
+    EXPECT_TRUE(isBlocked("what does it say?", page));
+    EXPECT_FALSE(isBlocked("Turn it off at home", page));
 }
 
 // Qt's group boxes take a click only in their title, and no press at all.
