@@ -31,8 +31,8 @@ static QString pages(int count) {
         for (int paragraph = 0; paragraph < 9; ++paragraph)
             text += "Khách hàng số " + QString::number(page * 9 + paragraph)
                     + " đã ký hợp đồng. The office finds five efficient flows, and nobody had expected that; "
-                      "the rivers "
-                      "stayed low until the middle of August, and the harvest came late in every province.\n";
+                      "the rivers stayed low until the middle of August, and the harvest came late in every "
+                      "province.\n";
         text += "# Chapter " + QString::number(page) + "\n";
     }
     return text;

@@ -53,20 +53,14 @@ std::vector<Case> cases() {
     auto day = R"("from": ")" + tomorrow + R"(", "to": ")" + tomorrow + "\"";
     QString letter =
         "Dear Ms Nguyen, I am writing to ask for leave from Monday 12 May to Friday 16 May. My sister is "
-        "getting "
-        "married in Hue, and I would like to help my parents with the preparations and travel with our "
-        "guests. "
-        "Before I go I will finish the report on the second quarter and hand the open questions of our "
-        "customers "
-        "over to Minh, who knows all of them and has agreed to stand in for me. I will leave him my notes, "
-        "the "
-        "passwords of the shared mailbox stay with you. On Wednesday evening I can look at my messages once, "
-        "should something urgent come up, and from Saturday on I can be reached by telephone as usual. "
-        "Please let "
-        "me know by the end of this week whether these days suit you, so that I can book the train in time. "
-        "Thank "
-        "you very much for your understanding and for the good wishes that you sent to my family. Kind "
-        "regards, Lan";
+        "getting married in Hue, and I would like to help my parents with the preparations and travel with "
+        "our guests. Before I go I will finish the report on the second quarter and hand the open questions "
+        "of our customers over to Minh, who knows all of them and has agreed to stand in for me. I will "
+        "leave him my notes, the passwords of the shared mailbox stay with you. On Wednesday evening I can "
+        "look at my messages once, should something urgent come up, and from Saturday on I can be reached by "
+        "telephone as usual. Please let me know by the end of this week whether these days suit you, so that "
+        "I can book the train in time. Thank you very much for your understanding and for the good wishes "
+        "that you sent to my family. Kind regards, Lan";
     return {
         {"what time is it?",
          {understood("Say what time it is", "", "none"), call("get_time", ""),

@@ -42,8 +42,7 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
         && ((isUnnamed && isBrowser) || ComposeReader::isUnnamedBesideWriting(element.index, look))) {
         return "Not clicked: " + name
                + " has no name, so what it does cannot be known — beside a message box it may send. Use a "
-                 "control "
-                 "with a name; to send, use propose_send.";
+                 "control with a name; to send, use propose_send.";
     }
     return {};
 }
@@ -62,8 +61,7 @@ static std::optional<QString> refusal(const Element& element, int number, const 
     if (verdict.effect == Effect::trust) {
         return "Not clicked: " + name
                + " would install something or give others access. Only the person answers that: tell them "
-                 "what is "
-                 "asked, or choose the button that says no.";
+                 "what is asked, or choose the button that says no.";
     }
     if (AttachControl::is(element)) {
         return "Not clicked: " + name

@@ -17,8 +17,7 @@ inline std::optional<int> elementNumber(const JsonObject& arguments) {
 inline QString isGreyedOut(int number) {
     return "[" + QString::number(number)
            + "] is greyed out and takes nothing now. Something else in the window comes first, such as a "
-             "choice to "
-             "make or a field to fill.";
+             "choice to make or a field to fill.";
 }
 
 inline QString noElement(int number) {

@@ -70,8 +70,7 @@ static std::optional<QString> refusalForNumber(const Element& field, const Scree
     auto name = field.label().isEmpty() ? context.trimmed() : field.label();
     return "Not filled: \"" + ScreenSnapshot::clip(name, 200)
            + "\" holds the person's card, account or identity number. Only a value they said themselves in "
-             "this "
-             "request goes there; ask them.";
+             "this request goes there; ask them.";
 }
 
 static std::optional<QString> refusalForLetter(const Element& field, const ScreenSnapshot& look,
@@ -84,8 +83,7 @@ static std::optional<QString> refusalForLetter(const Element& field, const Scree
         || !ComposeReader::area(field.index, look))
         return {};
     return "Not filled: the person asked for a letter written for them. Call write_email with what it is "
-           "for; it "
-           "writes the subject and the message into this email.";
+           "for; it writes the subject and the message into this email.";
 }
 
 static std::optional<QString> refusalForSubject(const Element& field, int number, const QString& text) {
@@ -93,8 +91,7 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
     if (!isAddress || !ComposeReader::subjectWords.isIn(field.label())) return {};
     return "Not filled: [" + QString::number(number)
            + "] is the subject. An address goes in the recipients field (To / Đến / Tới); if that line shows "
-             "only "
-             "a name, click it to open the field.";
+             "only a name, click it to open the field.";
 }
 
 // A path in an app's file dialog must lead where Orvane's own tools may go.
@@ -144,9 +141,9 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     bool isAdded = RequestWords::asksToAdd(scope->context.currentWords())
                    && !PersonsText::lost(field, *look, text, scope).isEmpty();
     if (isAdded && !std::exchange(scope->part<Told>().isTold, true)) {
-        co_return Tool::Preparation::refused("Not filled: this replaces what stands in the field, while "
-                                             "something is to be added. Give its whole "
-                                             "new text, with what is there now.");
+        co_return Tool::Preparation::refused(
+            "Not filled: this replaces what stands in the field, while something is to be added. Give its "
+            "whole new text, with what is there now.");
     }
     auto warned = warning(field, *look, text, scope);
     if (!warned.isEmpty()) {

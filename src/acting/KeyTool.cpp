@@ -98,8 +98,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
-               "Delete "
-               "button; the person approves it first.";
+               "Delete button; the person approves it first.";
     }
     return {};
 }

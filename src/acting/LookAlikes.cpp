@@ -110,8 +110,7 @@ Task<std::optional<QString>> LookAlikes::openConversation(QString open, std::vec
     if (!chosen.isOpen && chosen.name == open) {
         co_return "Not shown to the person: they want another conversation also named " + quoted(open)
             + ", which cannot be told apart by its name. Tell them to open that conversation themselves and "
-              "ask "
-              "again; nothing was sent.";
+              "ask again; nothing was sent.";
     }
     scope->part<PickedNames>().add(chosen.name);
     if (chosen.isOpen) co_return std::nullopt;

@@ -32,8 +32,7 @@ static Task<ToolResult> performLook(Services services, RequestScope scope) {
         auto text = WindowText::render(look, scope);
         if (text.startsWith("SCREEN") && look->isMostlySilent()) {
             text += "\n(A large part of the window tells nothing of what it shows. A page may still be "
-                    "loading: look "
-                    "again in a moment; look_closely reads it from a picture of the screen.)";
+                    "loading: look again in a moment; look_closely reads it from a picture of the screen.)";
         }
         co_return ToolResult::ok(text);
     } catch (const ScreenFailure& failure) {

@@ -91,8 +91,7 @@ Task<Refusal> Proposal::findControl(const JsonObject& arguments) {
     }
     if (!number) {
         co_return "element is required when no single open draft can be identified — call look_at_screen and "
-                  "pass "
-                  "the send button's number.";
+                  "pass the send button's number.";
     }
     const auto* now = ScreenChecks::redrawn(*control, *m_look);
     if (!now) co_return "That button is no longer in the window. Call look_at_screen again.";
@@ -159,21 +158,17 @@ Refusal Proposal::refusalForContent() const {
     }
     if (!isCall && m_draft.body.isEmpty() && task().letter.attached.empty() && m_draft.attachments.empty()) {
         return "Nothing is written next to that button. Fill in the message first — the person's own words, "
-               "or "
-               "write_email for a letter they asked you to write — then propose_send again.";
+               "or write_email for a letter they asked you to write — then propose_send again.";
     }
     if (m_draft.recipients.empty() && m_draft.kind == Kind::email) {
         return "No recipient address can be read on this email. If the line under its title shows only a "
-               "name, "
-               "that line is folded: click it to open the recipients field, then look again. If there is no "
-               "one, "
-               "fill the recipients field (To / Đến / Tới) — never the subject — with the address, then "
-               "propose_send.";
+               "name, that line is folded: click it to open the recipients field, then look again. If there "
+               "is no one, fill the recipients field (To / Đến / Tới) — never the subject — with the "
+               "address, then propose_send.";
     }
     if (m_draft.recipients.empty()) {
         return "No recipient can be seen next to that button. Open the conversation with the person first, "
-               "then "
-               "propose_send.";
+               "then propose_send.";
     }
     return {};
 }
@@ -181,8 +176,7 @@ Refusal Proposal::refusalForContent() const {
 Refusal Proposal::refusalForFiles() const {
     if (task().letter.refusedToAttach) {
         return "Not shown to the person: they cancelled attaching the file, so this is not sent. Tell them "
-               "nothing "
-               "was sent.";
+               "nothing was sent.";
     }
     if (!m_draft.attachments.empty()) return {};
     const auto& letter = m_scope->part<LetterState>();
@@ -252,8 +246,7 @@ Refusal Proposal::refusalForWords() const {
         if (isOther) {
             return "Not shown to the person: this draft's subject (" + quoted(subject, 80)
                    + ") does not match the email asked to forward. Discard or close this draft and click "
-                     "Forward "
-                     "on the right email.";
+                     "Forward on the right email.";
         }
     }
 
@@ -261,8 +254,7 @@ Refusal Proposal::refusalForWords() const {
     if (isMessage && ComposeReader::looksLikeBotConversation(m_control, *m_look)
         && std::ranges::none_of(context().said(), [](auto& said) { return bot.isIn(said); })) {
         return "Not shown to the person: the open conversation appears to be a bot account rather than the "
-               "person "
-               "or your own saved messages. Open the right conversation first, then propose_send.";
+               "person or your own saved messages. Open the right conversation first, then propose_send.";
     }
     return {};
 }
@@ -338,8 +330,7 @@ Refusal Proposal::refusalForStrangers() const {
     for (auto& name : strangers) name = quoted(name, 200);
     return "Not shown to the person: this would go to " + Text::joined(strangers, ", ")
            + ", which is not someone they named. Open the conversation with the person they asked for (or "
-             "fill in "
-             "the address they gave), look again, then propose_send.";
+             "fill in the address they gave), look again, then propose_send.";
 }
 
 Task<Refusal> Proposal::refusalForLookAlikes() {
@@ -438,10 +429,8 @@ Tool ScreenAgentTools::proposeSend(Services services) {
     return {
         .name = "propose_send",
         .description = "The only way to send an email or message, post, or start a call: give the number of "
-                       "the Send (or "
-                       "Call) button. Orvane reads the draft from the screen, shows it to the person, and "
-                       "sends only after "
-                       "their thumbs-up.",
+                       "the Send (or Call) button. Orvane reads the draft from the screen, shows it to the "
+                       "person, and sends only after their thumbs-up.",
         .parameters = {{"element",
                         JsonSchema::integer("Number of the send or call button from look_at_screen; optional "
                                             "when only one compose area is open"),

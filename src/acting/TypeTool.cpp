@@ -58,9 +58,8 @@ Refusal refusalForTarget(const Services& services, const RequestScope& scope) {
     const auto& understanding = scope->part<Understanding>();
     if (understanding.wasRead && understanding.send) {
         return "Not typed: this request sends something. Open the conversation or email it goes to, write in "
-               "its box "
-               "with fill(element: …, text: …), then propose_send. To search or fill a page, use fill on its "
-               "field.";
+               "its box with fill(element: …, text: …), then propose_send. To search or fill a page, use "
+               "fill on its field.";
     }
     auto target = services.screen.targetApp(scope);
     if (!target) return {};
@@ -83,8 +82,7 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
     bool isControl = field && ElementRoles::acts(field->role) && field->role != Role::incrementor;
     if (!isField && (isQuestion || isControl || !ComposeReader::areas(*look).empty())) {
         return "Not typed: no text field is focused in this window. Write into a field with fill(element: …, "
-               "text: …); "
-               "sending happens only with propose_send.\n"
+               "text: …); sending happens only with propose_send.\n"
                + WindowText::render(look, scope);
     }
     // A path typed in pieces could lead anywhere.
@@ -98,8 +96,7 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
     return "Not typed: the focused field " + number(*focused) + " is where a message is written, next to "
            + button + ". Use fill(element: " + QString::number(*focused)
            + ", text: …) instead; it never sends. Sending happens only with propose_send and the send "
-             "button's number, "
-             "after the person sees the preview and approves it.\n"
+             "button's number, after the person sees the preview and approves it.\n"
            + WindowText::render(look, scope);
 }
 
@@ -242,10 +239,8 @@ std::optional<QString> typedCount(const ToolCall& call, const ToolResult&, AppLa
 Tool ScreenAgentTools::typeText(Services services) {
     return {.name = "type_text",
             .description = "Types text into the field the user is focused on in their own app (a document, a "
-                           "note, an editor). It "
-                           "does not press Enter or send anything. Not for message, chat or email boxes: "
-                           "write those with fill and "
-                           "send with propose_send.",
+                           "note, an editor). It does not press Enter or send anything. Not for message, "
+                           "chat or email boxes: write those with fill and send with propose_send.",
             .parameters = {{"text", JsonSchema::string("Exactly the text to type")}},
             .tierProvider =
                 [&settings = services.settings](const RequestScope&) {

@@ -58,12 +58,12 @@ const std::vector<Claim>& claims() {
 
 // Whether words alone fulfil the task: a question, or an order to say, write or find something.
 bool wantsWords(const QString& task) {
-    static const auto first =
-        wholeWords("^(?:(?:and|so|ok|hey|wait|now)\\W+)*(?:write(?! "
-                   "down)|draft|compose|say|translate|shorten"
-                   "|rewrite|rephrase|correct|name|give|recommend|convert|calculate|confirm|define"
-                   "|learn|get(?! me| rid)|find|look up|search|check|stop(?: talking)?$|viết|soạn|dịch"
-                   "|tìm|cách|kiểm tra|tính|xác nhận|nói|tư vấn|lập bảng|sửa câu|sao)");
+    static const auto first = wholeWords(
+        "^(?:(?:and|so|ok|hey|wait|now)\\W+)*"
+        "(?:write(?! down)|draft|compose|say|translate|shorten|rewrite|rephrase|correct|name|give|recommend"
+        "|convert|calculate|confirm|define|learn|get(?! me| rid)|find|look up|search|check"
+        "|stop(?: talking)?$"
+        "|viết|soạn|dịch|tìm|cách|kiểm tra|tính|xác nhận|nói|tư vấn|lập bảng|sửa câu|sao)");
     // "Write to Lan and send it" needs more than words.
     static const auto more = wholeWords("(?:and|then) \\w+ (?:it|them)|rồi (?:gửi|lưu)");
     if (Text::lower(task).contains(more)) return false;

@@ -150,8 +150,7 @@ QString correction(const QString& personWords, const Creators& creators) {
     }
     return "You are Orvane, a local AI assistant running natively on this computer — never claim to be Gemma "
            "or created/trained by Google or any other external vendor. Answer the user's question naturally "
-           "in "
-           "the user's language inside final_answer.text without adding creator names.";
+           "in the user's language inside final_answer.text without adding creator names.";
 }
 
 } // namespace orvane::Identity

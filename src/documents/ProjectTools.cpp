@@ -266,8 +266,7 @@ std::vector<Tool> ProjectTools::all() {
     return {
         {.name = "edit_file",
          .description = "Changes one exact piece of a file in a code project: replaces `find` (which must "
-                        "appear exactly "
-                        "once) with `replace`.",
+                        "appear exactly once) with `replace`.",
          .parameters = {{"path", JsonSchema::string("The file")},
                         {"find", JsonSchema::string("The exact text to replace, copied from the file")},
                         {"replace", JsonSchema::string("What to put there instead")}},

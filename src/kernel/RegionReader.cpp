@@ -65,11 +65,11 @@ Task<QString> RegionReader::read(const KernelServices& kernel, AuditLedger* ledg
     }
     QString failure;
     try {
-        co_return co_await kernel.provider.describeImage(picture.path,
-                                                         "Transcribe and describe everything visible in this "
-                                                         "image, including any numbers, tables and labels. "
-                                                         "Be exact.",
-                                                         scope);
+        co_return co_await kernel.provider.describeImage(
+            picture.path,
+            "Transcribe and describe everything visible in this image, including any numbers, tables and "
+            "labels. Be exact.",
+            scope);
     } catch (const Error& error) {
         failure = UserFacingError::message(error.description, language);
     }

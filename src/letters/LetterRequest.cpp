@@ -208,8 +208,7 @@ std::optional<QString> gapRefusal(const QString& text) {
     if (gaps.empty()) return {};
     return "Not typed: " + Text::joined(gaps, ", ")
            + " is a gap left to fill in. For a letter the person asked you to write, call write_email — it "
-             "writes it "
-             "with their name. Otherwise use the real value.";
+             "writes it with their name. Otherwise use the real value.";
 }
 
 Task<Sender> storedSender(const Settings& settings,

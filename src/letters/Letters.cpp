@@ -45,8 +45,7 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
     if (lacksFile(scope)) {
         return "Not done yet: the person asked for a file to go with this email and none is attached. Call "
                "attach_file with the file's name as they said it — before write_email, which writes from "
-               "what "
-               "the file says.";
+               "what the file says.";
     }
     if (!task.letter.isWritten) {
         if (proposed || !wantsLetter(scope)) return {};
@@ -56,8 +55,7 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
     }
     if (proposed || !wantsSent(scope)) return {};
     return "Not done yet: the email is written and the person asked for it to be sent. Call propose_send "
-           "with "
-           "the number of its Send button; they approve it on screen.";
+           "with the number of its Send button; they approve it on screen.";
 }
 
 Task<std::optional<JsonObject>> Letters::proposal(RequestScope scope) {

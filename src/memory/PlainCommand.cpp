@@ -14,28 +14,21 @@ const Phrases
     courtesies("please, hey, hi, ok, okay, orvane, can you, could you, would you, will you, just, now, "
                "em ơi, này, làm ơn, giúp, giúp anh, giúp chị, giúp em, giúp tôi, giúp mình, hãy, em, bạn, "
                "nhờ em, nhờ bạn, cho anh, cho chị, cho tôi, cho mình, "
-               "let's, i want to, i want you to, i'd like to, i'd like you to, anh muốn, chị muốn, tôi muốn, "
-               "mình muốn");
+               "let's, i want to, i want you to, i'd like to, i'd like you to, "
+               "anh muốn, chị muốn, tôi muốn, mình muốn");
 
 const Phrases commands(
     "open, close, launch, start, run, quit, exit, play, pause, resume, stop, skip, mute, unmute, lock, "
-    "unlock, restart, "
-    "reboot, shut, sleep, log out, turn, switch, set, scroll, click, press, tap, type, minimise, minimize, "
-    "maximise, "
-    "maximize, zoom, copy, paste, cut, undo, redo, refresh, reload, empty, take a, wake me, remind me, "
-    "increase, decrease, "
-    "raise, lower, dim, crank, make it, make the, go back, go to, go home, connect, disconnect, enable, "
-    "disable, "
-    "show the desktop, "
-    "hide, eject, rename, delete, remove, create, add, move, save, download, print, record, bring up, pull "
-    "up, put on, "
-    "snooze, cancel, call, show, bring, put, drag, kill, check, read, mark, rewind, fast forward, log me, "
+    "unlock, restart, reboot, shut, sleep, log out, turn, switch, set, scroll, click, press, tap, type, "
+    "minimise, minimize, maximise, maximize, zoom, copy, paste, cut, undo, redo, refresh, reload, empty, "
+    "take a, wake me, remind me, increase, decrease, raise, lower, dim, crank, make it, make the, go back, "
+    "go to, go home, connect, disconnect, enable, disable, show the desktop, hide, eject, rename, delete, "
+    "remove, create, add, move, save, download, print, record, bring up, pull up, put on, snooze, cancel, "
+    "call, show, bring, put, drag, kill, check, read, mark, rewind, fast forward, log me, "
     "mở, đóng, tắt, bật, phát, dừng, ngừng, tạm dừng, tiếp tục, tăng, giảm, vặn, chỉnh, khoá, chụp, cuộn, "
-    "kéo, phóng, "
-    "thu nhỏ, chuyển, đặt báo thức, đặt hẹn giờ, hẹn giờ, nhắc, khởi động, thoát, dọn thùng rác, xoá, quay "
-    "lại, trở lại, "
-    "sao chép, dán, bấm, nhấn, gõ, tải, lưu, tạo, đổi tên, thêm, huỷ, ngắt, kết nối, ẩn, gọi, vào trang, "
-    "chạy, xem, đọc, nghe, tua, đưa, bỏ qua, kiểm tra, ghi");
+    "kéo, phóng, thu nhỏ, chuyển, đặt báo thức, đặt hẹn giờ, hẹn giờ, nhắc, khởi động, thoát, dọn thùng rác, "
+    "xoá, quay lại, trở lại, sao chép, dán, bấm, nhấn, gõ, tải, lưu, tạo, đổi tên, thêm, huỷ, ngắt, kết nối, "
+    "ẩn, gọi, vào trang, chạy, xem, đọc, nghe, tua, đưa, bỏ qua, kiểm tra, ghi");
 
 // These begin other requests as well: "next train to Hue".
 const Phrases
@@ -45,12 +38,11 @@ const Phrases
 constexpr size_t mostWordsOfAShortOne = 4;
 
 // Words that begin a question or refer to the past.
-const Phrases leansOnThePast("what, which, who, whose, where, when, why, how, again, usual, usually, "
-                             "last, yesterday, earlier, before, ago, same, "
-                             "favourite, favorite, we, i wrote, i made, i saw, i liked, i had, i was, "
-                             "gì, nào, ai, đâu, bao giờ, mấy giờ, bao nhiêu, tại sao, vì sao, như mọi "
-                             "khi, như cũ, hôm qua, hôm trước, tuần trước, "
-                             "tháng trước, lần trước, lúc nãy, vừa rồi, thích, quen");
+const Phrases leansOnThePast(
+    "what, which, who, whose, where, when, why, how, again, usual, usually, last, yesterday, earlier, "
+    "before, ago, same, favourite, favorite, we, i wrote, i made, i saw, i liked, i had, i was, "
+    "gì, nào, ai, đâu, bao giờ, mấy giờ, bao nhiêu, tại sao, vì sao, như mọi khi, như cũ, hôm qua, hôm "
+    "trước, tuần trước, tháng trước, lần trước, lúc nãy, vừa rồi, thích, quen");
 
 const Phrases running("run, rerun, do, start, begin, chạy, làm, bắt đầu, thực hiện"),
     routineWords("my, the, our, routine, quy trình"),

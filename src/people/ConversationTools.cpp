@@ -210,11 +210,10 @@ bool named(const QString& to, const std::vector<QString>& texts) {
 Tool startConversation(Platform computer, Clock& clock, const FocusMemory& focus) {
     return {
         .name = "start_conversation",
-        .description =
-            "Opens a message, iMessage, FaceTime (video or audio), phone call or email to a phone number or "
-            "address — from the person's words or their Contacts — in this computer's own app for it, with "
-            "the "
-            "message written in where possible. It never sends or calls: look_at_screen, then propose_send.",
+        .description = "Opens a message, iMessage, FaceTime (video or audio), phone call or email to a phone "
+                       "number or address — from the person's words or their Contacts — in this computer's "
+                       "own app for it, with the message written in where possible. It never sends or calls: "
+                       "look_at_screen, then propose_send.",
         .parameters = {{"way", JsonSchema::choice(
                                    {"message", "imessage", "facetime", "facetime_audio", "phone", "email"},
                                    "message, imessage, facetime, facetime_audio, phone or email")},

@@ -291,8 +291,7 @@ int main(int argc, char** argv) {
         return answersAll(parser, words, ending) ? 0 : 1;
     } catch (const FolderInUse&) {
         err << "orvane-ask: Orvane is running, and two would undo what the other writes. Quit it first, or "
-               "name another "
-               "folder with --home."
+               "name another folder with --home."
             << Qt::endl;
         return 2;
     } catch (const Error& error) {

@@ -42,8 +42,7 @@ QString integrity(const AuditLedger::Verification& verification) {
     if (!verification.firstBreak) {
         return "The chain verifies across all " + checked
                + " entries. Each record carries a MAC of the one before it, keyed from this machine's "
-                 "keyring, so "
-                 "an entry cannot be altered or removed without breaking every record after it.";
+                 "keyring, so an entry cannot be altered or removed without breaking every record after it.";
     }
     return "**The chain does not verify.** It is intact for the first " + checked
            + " entries and breaks at sequence " + QString::number(verification.firstBreak->seq) + ": "

@@ -313,8 +313,7 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
     if (!m_services.screen.arbitrator.canPostGlobalInput()) {
         co_await close();
         co_return "NOT ATTACHED: the person went on using the screen, so the file dialog was closed. Try "
-                  "again in a "
-                  "moment.";
+                  "again in a moment.";
     }
     // Some window managers do not give a new window the keyboard.
     for (const auto& window : m_services.computer.windows.all()) {

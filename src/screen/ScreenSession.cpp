@@ -27,15 +27,12 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name, const QSt
     case Kind::pageNotShown:
         return "The page opened (" + name
                + ") is not the one showing in any of the browser's windows, so nothing was done there — not "
-                 "in "
-                 "another page the person has open. Open it again with open_url.";
+                 "in another page the person has open. Open it again with open_url.";
     case Kind::pageNotReadable:
         return name
                + "'s window shows no page to Orvane: it is on another desktop (Space) or behind a "
-                 "full-screen "
-                 "app. Nothing was done. Tell the person to bring that window to this desktop, or to let "
-                 "Orvane "
-                 "open pages in a window of its own (Orvane's settings, under Permissions).";
+                 "full-screen app. Nothing was done. Tell the person to bring that window to this desktop, "
+                 "or to let Orvane open pages in a window of its own (Orvane's settings, under Permissions).";
     case Kind::notTrusted:
         return "Orvane needs Accessibility permission to see other apps.";
     case Kind::noApp:
@@ -48,8 +45,7 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name, const QSt
     case Kind::notTold:
         return name
                + " does not tell what stands in its window, so it cannot be read or clicked element by "
-                 "element. "
-                 "look_closely reads it from a picture of the screen.";
+                 "element. look_closely reads it from a picture of the screen.";
     case Kind::awaitsAnswer:
         return name + " waits for an answer in its window \"" + ScreenSnapshot::clip(window, 80)
                + "\" and tells nothing until that is closed. look_closely reads it from a picture of the "

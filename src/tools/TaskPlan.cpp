@@ -98,8 +98,7 @@ QString TaskPlan::mark(int step) {
     return "Not marked: nothing has been done since the last step — only looking. Do step " + number + " ("
            + m_plan->steps[size_t(step - 1)]
            + ") on the screen first, or answer that it could not be done and why. If the step only opens an "
-             "app that is "
-             "already open, call open_app for it: that counts.";
+             "app that is already open, call open_app for it: that counts.";
 }
 
 void TaskPlan::noteFinished(const ToolRun& run) {

@@ -339,8 +339,7 @@ std::vector<ChatScene> chatScenes() {
              work(island, vietnamese);
              messages.push_back(answered(
                  vietnamese ? "Mình đã soạn xong thư và đang mở nó để bạn xem:\n\n- Đến muộn **một tiếng**, "
-                              "khoảng 10 "
-                              "giờ\n- Hỏi chị cần mua gì ở chợ\n\nBạn xem lại rồi bấm gửi nhé."
+                              "khoảng 10 giờ\n- Hỏi chị cần mua gì ở chợ\n\nBạn xem lại rồi bấm gửi nhé."
                             : "The letter is written and open for you:\n\n- You come **an hour** late, about "
                               "ten\n- You "
                               "ask what she needs from the market\n\nRead it once more, then press send."));
