@@ -13,6 +13,7 @@
 #include "screen/FileDialog.h"
 #include "screen/Surroundings.h"
 #include "screen/WindowText.h"
+#include "tools/With.h"
 
 #include <algorithm>
 #include <array>
@@ -675,10 +676,7 @@ Tool ScreenAgentTools::confirmClick(Services services) {
             "here by itself.",
         .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
         .tier = SecurityTier::dangerous,
-        .prepare =
-            [services](JsonObject arguments, RequestScope scope) {
-                return prepareConfirmedClick(services, std::move(arguments), std::move(scope));
-            },
+        .prepare = with(services, prepareConfirmedClick),
         .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "clipboard",
                          "destructive_kind"},
         .approvalChannels = previewChannels(),

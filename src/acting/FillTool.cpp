@@ -14,6 +14,7 @@
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <QFileInfo>
 
@@ -252,13 +253,9 @@ Tool ScreenAgentTools::fill(Services services) {
             .mustAsk = [](const JsonObject& arguments,
                           const RequestScope&) { return !arguments.text("warning").isEmpty(); },
             .timeout = 60s,
-            .prepare = [](JsonObject arguments,
-                          RequestScope scope) { return prepareFill(std::move(arguments), std::move(scope)); },
+            .prepare = prepareFill,
             .preparedKeys = {"summary", "warning"},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return performFill(services, std::move(arguments), std::move(scope));
-                },
+            .run = with(services, performFill),
             .nature = {.alwaysShown = true, .taints = true, .title = L10n::Key::stepFill}};
 }
 

@@ -5,6 +5,7 @@
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/WindowText.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -222,10 +223,7 @@ Tool ScreenAgentTools::pressKey(Services services) {
                     auto key = arguments.text("key");
                     return sendInstead(services, key, std::move(scope));
                 },
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return performKey(services, std::move(arguments), std::move(scope));
-                },
+            .run = with(services, performKey),
             .nature = {.alwaysShown = true, .taints = true, .title = L10n::Key::stepKey}};
 }
 

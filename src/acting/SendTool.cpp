@@ -18,6 +18,7 @@
 #include "screen/RecipientVouching.h"
 #include "screen/ScreenChecks.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -442,16 +443,10 @@ Tool ScreenAgentTools::proposeSend(Services services) {
                         false}},
         .tier = SecurityTier::dangerous,
         .timeout = 90s,
-        .prepare =
-            [services](JsonObject arguments, RequestScope scope) {
-                return prepareSend(services, std::move(arguments), std::move(scope));
-            },
+        .prepare = with(services, prepareSend),
         .preparedKeys = prepared,
         .approvalChannels = previewChannels(),
-        .run =
-            [services](JsonObject arguments, RequestScope scope) {
-                return pressSend(services, std::move(arguments), std::move(scope));
-            },
+        .run = with(services, pressSend),
         .nature = {.alwaysShown = true, .sends = true, .title = L10n::Key::stepSend, .hasPreview = true}};
 }
 

@@ -9,6 +9,7 @@
 #include "screen/FileDialog.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -251,15 +252,9 @@ Tool ScreenAgentTools::typeText(Services services) {
                 [](const JsonObject& arguments, const RequestScope&) {
                     return !arguments.text("leaves").isEmpty() || arguments.contains("is_command");
                 },
-            .prepare =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return prepare(services, std::move(arguments), std::move(scope));
-                },
+            .prepare = with(services, prepare),
             .preparedKeys = {"summary", "leaves", "is_command"},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return perform(services, std::move(arguments), std::move(scope));
-                },
+            .run = with(services, perform),
             .nature = {.alwaysShown = true,
                        .title = L10n::Key::stepType,
                        .doing = L10n::Key::typingText,

@@ -6,6 +6,7 @@
 #include "foundation/LocalTime.h"
 #include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -17,7 +18,6 @@ using Alarm = AlarmClock::Alarm;
 using Alarms = std::vector<Alarm>;
 using Reminders = std::vector<ReminderRecord>;
 using CalendarTools::spoken;
-using CalendarTools::with;
 
 struct Services : CalendarTools::Services {
     AlarmClock& alarms;

@@ -58,14 +58,4 @@ struct Span {
 };
 Span span(const JsonObject& arguments, const Clock& clock);
 
-// A tool's `prepare` or `run`: the function gets the services, the arguments, and the scope if it takes one.
-auto with(const auto& services, auto function) {
-    return [=](JsonObject arguments, RequestScope scope) {
-        if constexpr (requires { function(services, arguments, scope); })
-            return function(services, std::move(arguments), std::move(scope));
-        else
-            return function(services, std::move(arguments));
-    };
-}
-
 } // namespace orvane::CalendarTools

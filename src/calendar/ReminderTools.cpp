@@ -3,6 +3,7 @@
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 
 #include <algorithm>
 

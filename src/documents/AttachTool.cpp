@@ -13,6 +13,7 @@
 #include "screen/WindowText.h"
 #include "tools/Leaving.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 
 #include <QFileInfo>
 #include <QLocale>
@@ -464,13 +465,9 @@ Tool AttachTool::attachFile(Services services) {
         .mustAsk = Leaving::mustAsk,
         // Enough for a new message, the dialog and a slow upload. The person's own time does not count.
         .timeout = 120s,
-        .prepare = [services](JsonObject arguments,
-                              RequestScope scope) { return prepare(services, arguments, scope); },
+        .prepare = with(services, prepare),
         .preparedKeys = Leaving::preparedKeys,
-        .run =
-            [services](JsonObject arguments, RequestScope scope) {
-                return perform(services, std::move(arguments), std::move(scope));
-            },
+        .run = with(services, perform),
         .nature = {.needs = {Need::files, Need::letter},
                    .title = L10n::Key::stepAttach,
                    .titleDetail = StepTexts::name,

@@ -10,6 +10,7 @@
 #include "tools/LostLines.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -105,10 +106,9 @@ Tool DocumentTools::writeDocument() {
                        {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Writer; optional"),
                         false}},
         .tier = SecurityTier::sensitive,
-        .prepare = [this](JsonObject arguments,
-                          RequestScope scope) { return prepare(std::move(arguments), std::move(scope)); },
+        .prepare = with(this, &DocumentTools::prepare),
         .preparedKeys = {"summary", "seen"},
-        .run = [this](JsonObject arguments, RequestScope) { return write(std::move(arguments)); },
+        .run = with(this, &DocumentTools::write),
         .nature = {.needs = {Need::files},
                    .proves = {Deed::text, Deed::fileWrite},
                    .title = L10n::Key::stepWrite,

@@ -5,6 +5,7 @@
 #include "foundation/PathCanonicalizer.h"
 #include "safety/PrivateFiles.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -271,9 +272,9 @@ std::vector<Tool> ProjectTools::all() {
                         {"find", JsonSchema::string("The exact text to replace, copied from the file")},
                         {"replace", JsonSchema::string("What to put there instead")}},
          .tier = SecurityTier::sensitive,
-         .prepare = [this](JsonObject arguments, RequestScope) { return prepareEdit(std::move(arguments)); },
+         .prepare = with(this, &ProjectTools::prepareEdit),
          .preparedKeys = {"summary", "seen"},
-         .run = [this](JsonObject arguments, RequestScope) { return editFile(std::move(arguments)); },
+         .run = with(this, &ProjectTools::editFile),
          .nature = {.needs = {Need::files, Need::code},
                     .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,
@@ -291,7 +292,7 @@ std::vector<Tool> ProjectTools::all() {
          .tier = SecurityTier::dangerous,
          // Longer than the command's own limit, so that the model still gets the output after that.
          .timeout = longestRun + 10s,
-         .prepare = [this](JsonObject arguments, RequestScope) { return prepareRun(std::move(arguments)); },
+         .prepare = with(this, &ProjectTools::prepareRun),
          .preparedKeys = {"summary"},
          .run = [this](JsonObject arguments,
                        RequestScope scope) { return runInProject(std::move(arguments), scope.stop); },

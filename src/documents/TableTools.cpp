@@ -3,6 +3,7 @@
 #include "documents/Tables.h"
 #include "formats/FileKind.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 
 #include <map>
 
@@ -78,8 +79,7 @@ Tool TableTools::query() {
                        optional("where_value", "…has this value"),
                        optional("group_by", "Heading of a column to give one result per value of"),
                        optional("sheet", "The sheet's name, when the workbook has several")},
-        .run = [this](JsonObject arguments,
-                      RequestScope scope) { return run(std::move(arguments), std::move(scope)); },
+        .run = with(this, &TableTools::run),
         .nature = {.needs = {Need::files},
                    .changesSomething = false,
                    .readsForAnswer = true,

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "calendar/CalendarTools.h"
 #include "foundation/LocalTime.h"
+#include "tools/With.h"
 
 namespace orvane {
 
@@ -115,7 +116,7 @@ std::vector<Tool> JobQueue::all(const LanguageMode& language) {
                                                   language.language());
                 },
             .preparedKeys = {"summary"},
-            .run = [this](JsonObject arguments, RequestScope) { return schedule(std::move(arguments)); },
+            .run = with(this, &JobQueue::schedule),
             .nature = {.needs = {Need::schedule},
                        .proves = {Deed::event, Deed::reminder, Deed::alarm, Deed::later},
                        .title = L10n::Key::stepSchedule,
@@ -144,11 +145,9 @@ std::vector<Tool> JobQueue::all(const LanguageMode& language) {
                       "Specific phrase (>=3 chars) from the scheduled request text to match; optional"),
                   false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [this](JsonObject arguments,
-                              RequestScope) { return prepareCancel(std::move(arguments)); },
+            .prepare = with(this, &JobQueue::prepareCancel),
             .preparedKeys = {"summary"},
-            .run = [this](JsonObject arguments,
-                          RequestScope) { return cancelMatching(std::move(arguments)); },
+            .run = with(this, &JobQueue::cancelMatching),
             .nature = {.needs = {Need::schedule},
                        .proves = {Deed::deletion, Deed::alarmCancel},
                        .title = L10n::Key::stepCancelJob,

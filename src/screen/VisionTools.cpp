@@ -9,6 +9,7 @@
 #include "screen/ScreenReader.h"
 #include "screen/WindowText.h"
 #include "tools/Leaving.h"
+#include "tools/With.h"
 
 #include <QTemporaryDir>
 #include <QUuid>
@@ -121,10 +122,7 @@ Tool VisionTools::lookClosely(Services services) {
                 "Looks at the picture of the window the user is working in and answers a question about "
                 "it — for charts, images, canvases, video, PDFs, or when look_at_screen shows little text.",
             .parameters = {{"question", JsonSchema::string("What to find out from the picture")}},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return look(services, std::move(arguments), std::move(scope));
-                },
+            .run = with(services, look),
             .nature = std::move(nature)};
 }
 

@@ -7,6 +7,7 @@
 #include "screen/WorkingApp.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <QFileInfo>
 
@@ -271,8 +272,7 @@ Tool AppTools::openApplication(Platform computer, Clock& clock) {
             .description = "Opens an application by name, or uses it if it is already open",
             .parameters = {{"name", JsonSchema::string("Application name, e.g. Firefox")}},
             .tier = SecurityTier::sensitive,
-            .prepare = [computer](JsonObject arguments,
-                                  RequestScope scope) { return prepareOpening(computer, arguments, scope); },
+            .prepare = with(computer, prepareOpening),
             .run =
                 [computer, &clock](JsonObject arguments, RequestScope scope) {
                     auto name = arguments["name"].stringValue();
@@ -295,11 +295,9 @@ Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemo
             .parameters = {{"name", JsonSchema::string("App name(s) e.g. \"Firefox\", \"Firefox, Chromium\", "
                                                        "\"current\", or \"browsers\"")}},
             .tier = SecurityTier::sensitive,
-            .prepare = [closing](JsonObject arguments,
-                                 RequestScope scope) { return prepareClosing(closing, arguments, scope); },
+            .prepare = with(closing, prepareClosing),
             .preparedKeys = {"summary", "targets", "processes"},
-            .run = [closing](JsonObject arguments,
-                             RequestScope scope) { return close(closing, arguments, scope); },
+            .run = with(closing, close),
             .nature = {.alwaysShown = true,
                        .proves = {Deed::closing},
                        .title = L10n::Key::stepCloseApp,

@@ -9,6 +9,7 @@
 #include "tools/LostLines.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <QDir>
 #include <QFile>
@@ -230,10 +231,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .parameters = {{"path", JsonSchema::string("File path")},
                         {"content", JsonSchema::string("Text to write")}},
          .tier = SecurityTier::sensitive,
-         .prepare =
-             [files](JsonObject arguments, RequestScope scope) {
-                 return files->prepareWriting(std::move(arguments), std::move(scope));
-             },
+         .prepare = with(files, &FileTools::prepareWriting),
          .preparedKeys = {"summary", "seen"},
          .run = [files](JsonObject arguments,
                         RequestScope) { return answered(files->write(std::move(arguments))); },

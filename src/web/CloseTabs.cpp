@@ -5,6 +5,7 @@
 #include "screen/AppFinder.h"
 #include "screen/WorkingApp.h"
 #include "tools/TaskPlan.h"
+#include "tools/With.h"
 
 #include <algorithm>
 
@@ -188,27 +189,24 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
 
 Tool CloseTabs::tool(Platform computer, const FocusMemory& focus, TabDesk& desk) {
     Closing closing{computer, focus, desk};
-    return {
-        .name = "close_tabs",
-        .description =
-            "Closes browser tabs: the active tab ('current'), tabs matching a word/domain ('matching'), "
-            "or every tab across windows ('all').",
-        .parameters = {{"scope", JsonSchema::choice({"current", "matching", "all"},
-                                                    "Which tabs to close: current, matching, or all")},
-                       {"browser",
-                        JsonSchema::string(
-                            "Browser name e.g. Firefox, Google Chrome, or 'all'; leave out for active "
-                            "or all running browsers"),
-                        false},
-                       {"matching", JsonSchema::string("Domain or title substring when scope is 'matching'"),
-                        false}},
-        .tier = SecurityTier::sensitive,
-        .prepare = [closing](JsonObject arguments,
-                             RequestScope scope) { return prepare(closing, std::move(arguments), scope); },
-        .preparedKeys = {"summary", "browsers", "tabs"},
-        .run = [closing](JsonObject arguments,
-                         RequestScope scope) { return close(closing, std::move(arguments), scope); },
-        .nature = {.alwaysShown = true, .proves = {Deed::closing}, .title = L10n::Key::stepCloseTabs}};
+    return {.name = "close_tabs",
+            .description =
+                "Closes browser tabs: the active tab ('current'), tabs matching a word/domain ('matching'), "
+                "or every tab across windows ('all').",
+            .parameters = {{"scope", JsonSchema::choice({"current", "matching", "all"},
+                                                        "Which tabs to close: current, matching, or all")},
+                           {"browser",
+                            JsonSchema::string(
+                                "Browser name e.g. Firefox, Google Chrome, or 'all'; leave out for active "
+                                "or all running browsers"),
+                            false},
+                           {"matching",
+                            JsonSchema::string("Domain or title substring when scope is 'matching'"), false}},
+            .tier = SecurityTier::sensitive,
+            .prepare = with(closing, prepare),
+            .preparedKeys = {"summary", "browsers", "tabs"},
+            .run = with(closing, close),
+            .nature = {.alwaysShown = true, .proves = {Deed::closing}, .title = L10n::Key::stepCloseTabs}};
 }
 
 } // namespace orvane

@@ -9,6 +9,7 @@
 #include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 #include "tools/StepTexts.h"
+#include "tools/With.h"
 #include "web/CloseTabs.h"
 #include "web/Digest.h"
 
@@ -108,10 +109,7 @@ Tool WebTools::webAnswer() {
                           m_services.settings] { return SearchProvider::configured(settings).has_value(); },
         .needsNetwork = true,
         .canGoOnline = "web search",
-        .prepare =
-            [this](JsonObject arguments, RequestScope scope) {
-                return prepareSearch(std::move(arguments), std::move(scope));
-            },
+        .prepare = with(this, &WebTools::prepareSearch),
         .preparedKeys = Leaving::preparedKeys,
         .run = [this](JsonObject arguments,
                       RequestScope scope) { return answer(arguments.text("query").trimmed(), scope); },
