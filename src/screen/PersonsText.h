@@ -2,9 +2,8 @@
 // read. What Orvane changed stays known over all requests: nobody but the model chose it, however long ago.
 #pragma once
 
-#include "screen/ScreenSnapshot.h"
-
 #include "request/RequestScope.h"
+#include "screen/ScreenSnapshot.h"
 
 namespace orvane::PersonsText {
 

@@ -21,9 +21,6 @@ public:
     Task<bool> setValue(QString text, std::stop_token stop) const {
         return m_port->setText(m_handle, std::move(text), std::move(stop));
     }
-    Task<bool> insert(QString text, std::stop_token stop) const {
-        return m_port->insertText(m_handle, std::move(text), std::move(stop));
-    }
 
     const ElementHandle& handle() const { return m_handle; }
     bool operator==(const UINode& other) const { return m_handle == other.m_handle; }

@@ -35,7 +35,6 @@ Rectangle {
         Text { anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter } text: "9:41"; color: "white"; font: OrvaneTheme.caption(12) }
     }
     IslandView {
-        id: view
         anchors.fill: parent
         anchors.topMargin: desk.island.hasNotch ? 0 : desk.panel + 8
         island: desk.island

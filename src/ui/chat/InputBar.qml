@@ -63,7 +63,6 @@ Item {
                 Accessible.multiLine: true
 
                 cursorDelegate: Rectangle {
-                    id: cursor
                     width: 1.5
                     color: OrvaneTheme.listening
                     visible: input.activeFocus && input.cursorVisible

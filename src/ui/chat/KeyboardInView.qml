@@ -2,7 +2,6 @@
 import QtQuick
 
 QtObject {
-    id: follower
 
     required property Flickable list
     signal moved()

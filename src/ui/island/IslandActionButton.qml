@@ -62,7 +62,6 @@ PressArea {
             lit: button.lit
         }
         Rectangle {
-            id: track
             visible: button.prominent
             anchors.fill: parent
             radius: height / 2

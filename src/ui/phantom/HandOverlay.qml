@@ -3,8 +3,6 @@ import QtQuick
 import Orvane
 
 Item {
-    property alias overlay: hand
-
     implicitWidth: hand.implicitWidth
     implicitHeight: hand.implicitHeight
     Accessible.role: Accessible.Graphic

@@ -12,7 +12,6 @@ Item {
     implicitHeight: words.height
 
     OrvaneIcon {
-        id: sign
         // On the first line.
         y: (words.height / words.lineCount - height) / 2
         name: line.icon

@@ -3,7 +3,6 @@
 import QtQuick
 
 MouseArea {
-    id: cover
 
     function begin() { fresh.restart() }
 

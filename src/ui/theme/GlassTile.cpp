@@ -24,9 +24,9 @@ void GlassTile::paint(QPainter* painter) {
     painter->setBrush(diagonal(m_fill));
     painter->drawRoundedRect(whole, m_radius, m_radius);
     if (m_border.isEmpty()) return;
-    double inset = m_borderWidth / 2;
+    constexpr double borderWidth = 1, inset = borderWidth / 2;
     painter->setBrush(Qt::NoBrush);
-    painter->setPen(QPen(diagonal(m_border), m_borderWidth));
+    painter->setPen(QPen(diagonal(m_border), borderWidth));
     painter->drawRoundedRect(whole.adjusted(inset, inset, -inset, -inset), m_radius - inset,
                              m_radius - inset);
 }

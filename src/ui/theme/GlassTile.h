@@ -13,7 +13,6 @@ class GlassTile : public QQuickPaintedItem {
     // Colours at even distances along the diagonal.
     Q_PROPERTY(QList<QColor> fill MEMBER m_fill NOTIFY changed)
     Q_PROPERTY(QList<QColor> border MEMBER m_border NOTIFY changed)
-    Q_PROPERTY(double borderWidth MEMBER m_borderWidth NOTIFY changed)
     // The colour behind the glass.
     Q_PROPERTY(QColor backing MEMBER m_backing NOTIFY changed)
 
@@ -29,7 +28,6 @@ private:
     double m_radius = 14;
     QList<QColor> m_fill;
     QList<QColor> m_border;
-    double m_borderWidth = 1;
     QColor m_backing = Qt::transparent;
 };
 

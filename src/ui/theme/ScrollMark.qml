@@ -3,7 +3,6 @@ import QtQuick
 import Orvane
 
 Rectangle {
-    id: mark
 
     required property Flickable page
 
