@@ -97,10 +97,7 @@ Task<std::vector<Candidate>> Attaching::find(QString name) {
         found = co_await finder.find(bare, FileFinder::Match::exact, m_scope.stop);
     }
     if (!found.empty()) co_return found;
-    auto refusal = "No file named like " + quoted(name) + " in Desktop, Documents or Downloads.";
-    if (auto waiting = finder.waitingFolders(); !waiting.empty())
-        refusal += " " + Text::joined(waiting, ", ") + " did not answer, so it was not looked in; say so.";
-    throw Refusal(refusal + " Ask the person where it is or what it is called.");
+    throw Refusal(finder.nothingFound(name) + " Ask the person where it is or what it is called.");
 }
 
 Task<std::optional<Candidate>> Attaching::alreadyAttached(std::vector<Candidate> found) {

@@ -117,6 +117,13 @@ std::vector<QString> FileFinder::waitingFolders() const {
     return names;
 }
 
+QString FileFinder::nothingFound(const QString& name) const {
+    auto text = "No file named like \"" + name + "\" in Desktop, Documents or Downloads.";
+    if (auto waiting = waitingFolders(); !waiting.empty())
+        text += " " + Text::joined(waiting, ", ") + " did not answer, so it was not looked in; say so.";
+    return text;
+}
+
 // Files for which `rate` gives a score, level by level: people mostly mean files near the top.
 std::vector<FileFinder::Found> FileFinder::walk(int depth, int mostItems, const Rate& rate,
                                                 const std::stop_token& stop) const {

@@ -47,6 +47,8 @@ public:
     const QString& home() const { return m_folders.home; }
     // Folders that have not answered yet, by their names: a drive on the network may be asleep or gone.
     std::vector<QString> waitingFolders() const;
+    // What the model is told when `find` found nothing.
+    QString nothingFound(const QString& name) const;
     // Whether the file is inside the roots, not hidden, no part of a program, and allowed by the path policy.
     bool isOwnFile(const QString& path) const;
 

@@ -9,13 +9,8 @@ namespace orvane {
 Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope) {
     auto found = co_await m_finder.find(name, FileFinder::Match::similar, scope.stop);
     if (found.size() == 1) co_return Located{.path = found.front().path};
-    if (found.empty()) {
-        auto refusal = "No file named like \"" + name + "\" in Desktop, Documents or Downloads.";
-        if (auto waiting = m_finder.waitingFolders(); !waiting.empty())
-            refusal +=
-                " " + Text::joined(waiting, ", ") + " did not answer, so it was not looked in; say so.";
-        co_return Located{.refusal = refusal + " Ask the person where it is."};
-    }
+    if (found.empty())
+        co_return Located{.refusal = m_finder.nothingFound(name) + " Ask the person where it is."};
     auto answer = co_await m_choice.ask(name, "", found, scope);
     if (answer.chosen) co_return Located{.path = answer.chosen->path};
     if (!answer.unavailable)
