@@ -2,7 +2,7 @@
 // lists what the text must say, and asks once for what nobody knows.
 //
 //     co_await material.gather(understanding, said, scope);
-//     goal += NamedMaterial::briefing(understanding, 20'000);
+//     goal += NamedMaterial::briefing(understanding, room, request);
 #pragma once
 
 #include "documents/Documents.h"

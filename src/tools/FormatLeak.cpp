@@ -9,16 +9,16 @@
 
 namespace orvane {
 
-using Phrases = std::vector<QString>;
+using Texts = std::vector<QString>;
 
-static bool holdsAny(const QString& text, const Phrases& phrases) {
+static bool holdsAny(const QString& text, const Texts& phrases) {
     return std::any_of(phrases.begin(), phrases.end(),
                        [&](const QString& one) { return text.contains(one); });
 }
 
 // Phrases that leak whatever the person asked.
 static bool talksToTheLoop(const QString& text) {
-    static const Phrases phrases = {
+    static const Texts phrases = {
         "that was not a tool call",
         "output only valid json",
         "reply to the note",
@@ -42,7 +42,7 @@ static bool speaksOfItsReply(const QString& text) {
 }
 
 bool holdsFormatRepairPhrase(const QString& reply) {
-    static const Phrases phrases = {
+    static const Texts phrases = {
         "gói gọn trong một đối tượng json",
         "single json object",
         "specified json structure",
@@ -52,12 +52,12 @@ bool holdsFormatRepairPhrase(const QString& reply) {
 }
 
 bool asksAboutFormat(const QString& userGoal) {
-    static const Phrases phrases = {"json", "schema", "tool_call", "final_answer"};
+    static const Texts phrases = {"json", "schema", "tool_call", "final_answer"};
     return holdsAny(Text::lower(userGoal), phrases);
 }
 
 bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
-    static const Phrases formats = {
+    static const Texts formats = {
         "json",
         "function call",
         "schema",
@@ -76,7 +76,7 @@ bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
     auto text = Text::lower(reply);
     if (talksToTheLoop(text)) return true;
     if (asksAboutFormat(userGoal)) return false;
-    static const Phrases bare = {
+    static const Texts bare = {
         "tool call",      "tool_call",          "tool format",     "final_answer",
         "output in json", "here is the json",   "here's the json", "json only",
         "json format",    "the json structure", "định dạng json",  "cấu trúc json",
