@@ -25,10 +25,6 @@ using ScreenAgentTools::Services;
 
 // ---- What may be clicked
 
-static QString quoted(const QString& text, int mostCharacters = 80) {
-    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
-}
-
 static std::optional<QString> refusalForUnknown(const Element& element, const QString& name,
                                                 const ScreenSnapshot& look) {
     // Without a page it may be a word processor, whose toolbars have fields too.
@@ -472,7 +468,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         }
         if (!approved) {
             co_return ToolResult::failed("Not clicked: the window changed after the person approved it, and "
-                                         + quoted(target.label())
+                                         + ScreenSnapshot::quoted(target.label())
                                          + " is no longer what they saw. Call look_at_screen again.");
         }
         look = scope->part<ScreenTask>().last;
@@ -503,7 +499,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
         if (!reason && !isConfirmed && !PersonsText::atStake(target, *look, scope).isEmpty()) {
-            reason = "Blocked: the person approves " + quoted(target.label())
+            reason = "Blocked: the person approves " + ScreenSnapshot::quoted(target.label())
                      + " first. Use confirm_click(element: " + QString::number(number) + ").";
         }
         if (reason) co_return ToolResult::failed(*reason);
@@ -522,7 +518,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     }
     if (target.role == Role::slider) {
         co_return ToolResult::failed("Not clicked: [" + QString::number(number)
-                                     + "] is a slider, which reads " + quoted(target.value.value_or(""))
+                                     + "] is a slider, which reads "
+                                     + ScreenSnapshot::quoted(target.value.value_or(""))
                                      + ". A click would set it to its middle.\nSet it with fill(element: "
                                      + QString::number(number) + ", text: …).");
     }
@@ -539,14 +536,14 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             + "] is a list whose app does not tell what it offers. Tell the person, who "
               "chooses there.");
     }
-    auto result =
-        ToolResult::ok("Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + ".");
+    auto result = ToolResult::ok("Clicked [" + QString::number(number) + "] "
+                                 + ScreenSnapshot::quoted(target.name(), 60) + ".");
     if (const auto& change = click.change()) {
-        result.output +=
-            "\nThe control now reads " + quoted(change->after) + " (it read " + quoted(change->before) + ").";
+        result.output += "\nThe control now reads " + ScreenSnapshot::quoted(change->after) + " (it read "
+                         + ScreenSnapshot::quoted(change->before) + ").";
     }
     if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
-        result.output += "\nThe control still reads " + quoted(click.before()) + ".";
+        result.output += "\nThe control still reads " + ScreenSnapshot::quoted(click.before()) + ".";
     // A radio button may have been chosen before. Any other unchanged switch has done nothing.
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};

@@ -46,8 +46,8 @@ static std::optional<QString> refusalForControl(const Element& field, int number
         // Times such as "00H:01m:18s" have these small buttons too.
         bool holdsOther = !shown.isEmpty() && !ControlNumber::in(shown);
         if (holdsOther && ControlNumber::in(text)) {
-            return "Not filled: [" + QString::number(number) + "] reads \"" + ScreenSnapshot::clip(shown, 80)
-                   + "\". Give all of it, written in that way.";
+            return "Not filled: [" + QString::number(number) + "] reads " + ScreenSnapshot::quoted(shown)
+                   + ". Give all of it, written in that way.";
         }
         if (!holdsOther && !ControlNumber::in(text))
             return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
@@ -69,8 +69,8 @@ static std::optional<QString> refusalForNumber(const Element& field, const Scree
     });
     if (isPart || scope->context.wasSaid(text)) return {};
     auto name = field.label().isEmpty() ? context.trimmed() : field.label();
-    return "Not filled: \"" + ScreenSnapshot::clip(name, 200)
-           + "\" holds the person's card, account or identity number. Only a value they said themselves in "
+    return "Not filled: " + ScreenSnapshot::quoted(name, 200)
+           + " holds the person's card, account or identity number. Only a value they said themselves in "
              "this request goes there; ask them.";
 }
 

@@ -40,8 +40,8 @@ Task<std::optional<QString>> LetterDialog::refusal(SnapshotPointer look, ScreenA
         bool isLetter =
             std::ranges::any_of(areas, [&](const auto& area) { return ComposeReader::isEmail(area, owner); });
         if (!isLetter) continue;
-        co_return "\"" + ScreenSnapshot::clip(look->windowTitle, 80)
-            + "\" would put something into the email that the person is not shown before it goes. Press "
+        co_return ScreenSnapshot::quoted(look->windowTitle)
+            + " would put something into the email that the person is not shown before it goes. Press "
               "escape, then write into the email's own fields with fill; attach_file adds files.";
     }
     co_return std::nullopt;

@@ -12,7 +12,7 @@ namespace orvane {
 using Element = ScreenSnapshot::Element;
 using ScreenAgentTools::Services;
 
-static QString quoted(const QString& name) { return "\"" + ScreenSnapshot::clip(name, 200) + "\""; }
+static QString quoted(const QString& name) { return ScreenSnapshot::quoted(name, 200); }
 
 static QString placeOf(const ScreenSnapshot& look) {
     std::vector<QString> names{look.appName, look.windowTitle};

@@ -27,10 +27,6 @@ namespace orvane {
 using ScreenAgentTools::Services;
 using Kind = SendKind;
 
-static QString quoted(const QString& text, int mostCharacters) {
-    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
-}
-
 static bool holds(const QString& text, const QString& part) {
     return ReadBack::normalized(text).contains(ReadBack::normalized(part));
 }
@@ -119,7 +115,7 @@ Refusal Proposal::refusalForControl() const {
         judge(control->label(), control->role).sends() || ComposeReader::handsIn(*control, *m_look);
     if (!verdict.sends() && !handsIn && !ComposeReader::isUnnamedBesideWriting(m_control, *m_look)) {
         bool isOther = verdict.isFinal();
-        return "Not shown to the person: [" + number + "] " + quoted(control->label(), 60)
+        return "Not shown to the person: [" + number + "] " + ScreenSnapshot::quoted(control->label(), 60)
                + " does not send. "
                + (isOther ? "Use confirm_click(element: " + number + ") for it, or the" : "Use the")
                + " send button's own number here.";
@@ -221,15 +217,17 @@ Refusal Proposal::refusalForWords() const {
     const auto& given = understanding();
     if (given.wasRead && isEmail && !given.exactSubject.isEmpty() && !holds(subject, given.exactSubject)) {
         return "Not shown to the person: the subject should be \"" + given.exactSubject
-               + "\" as they gave it, but it reads " + quoted(subject, 80)
+               + "\" as they gave it, but it reads " + ScreenSnapshot::quoted(subject)
                + ". Fill the subject field with it, look again, then propose_send.";
     }
     if (given.wasRead && (isEmail || isMessage) && !ReadBack::normalized(given.exactText).isEmpty()) {
         bool isGiven =
             isEmail ? holds(m_draft.body, given.exactText) : ReadBack::isSame(m_draft.body, given.exactText);
         if (!isGiven) {
-            return "Not shown to the person: the message they gave — " + quoted(given.exactText, 120)
-                   + " — is not what the message body holds, which reads " + quoted(m_draft.body, 80)
+            return "Not shown to the person: the message they gave — "
+                   + ScreenSnapshot::quoted(given.exactText, 120)
+                   + " — is not what the message body holds, which reads "
+                   + ScreenSnapshot::quoted(m_draft.body)
                    + ". Fill the body field (not the subject) with it, look again, then propose_send.";
         }
     }
@@ -245,7 +243,7 @@ Refusal Proposal::refusalForWords() const {
         bool isOther = !subjects.empty()
                        && std::ranges::none_of(subjects, [&](auto& one) { return holds(subject, one); });
         if (isOther) {
-            return "Not shown to the person: this draft's subject (" + quoted(subject, 80)
+            return "Not shown to the person: this draft's subject (" + ScreenSnapshot::quoted(subject)
                    + ") does not match the email asked to forward. Discard or close this draft and click "
                      "Forward on the right email.";
         }
@@ -328,7 +326,7 @@ Refusal Proposal::refusalForStrangers() const {
     }
     auto strangers = RecipientVouching(own, seen).unnamedRecipients(m_draft);
     if (strangers.empty()) return {};
-    for (auto& name : strangers) name = quoted(name, 200);
+    for (auto& name : strangers) name = ScreenSnapshot::quoted(name, 200);
     return "Not shown to the person: this would go to " + Text::joined(strangers, ", ")
            + ", which is not someone they named. Open the conversation with the person they asked for (or "
              "fill in the address they gave), look again, then propose_send.";

@@ -14,15 +14,6 @@
 
 namespace orvane {
 
-// Nothing when the window cannot be looked at.
-Task<SnapshotPointer> OpenEmail::look(RequestScope scope) {
-    try {
-        co_return co_await m_screen.look(scope);
-    } catch (const ScreenFailure&) {
-    }
-    co_return SnapshotPointer();
-}
-
 static OwnEmail::Wanted letterOf(const RequestScope& scope) {
     const auto& state = scope->part<LetterState>();
     return {.readers = state.readers, .addresses = state.addresses, .text = state.written};
@@ -31,15 +22,15 @@ static OwnEmail::Wanted letterOf(const RequestScope& scope) {
 Task<> OpenEmail::makeRoom(RequestScope scope) { co_await m_own.open(letterOf(scope), scope); }
 
 Task<bool> OpenEmail::findsWritten(RequestScope scope) {
-    auto now = co_await look(scope);
+    auto now = co_await m_own.look(scope);
     auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
     if (email) scope->part<ScreenTask>().letter.sendButton = now->element(*email->send)->node;
     co_return email.has_value();
 }
 
 Task<bool> OpenEmail::isBegunByPerson(RequestScope scope) {
-    auto now = co_await look(scope);
-    co_return now&& OwnEmail::isBegunByPerson(*now, scope);
+    auto now = co_await m_own.look(scope);
+    co_return (now && OwnEmail::isBegunByPerson(*now, scope));
 }
 
 // ---- Writing
@@ -47,7 +38,7 @@ Task<bool> OpenEmail::isBegunByPerson(RequestScope scope) {
 // The writer's report; nothing on failure. Looks again first, as the previous text may have redrawn the window.
 Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, RequestScope scope,
                                              FieldWriter::Old old) {
-    auto now = co_await look(scope);
+    auto now = co_await m_own.look(scope);
     const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
     if (!there) co_return std::nullopt;
     auto result = co_await m_writer.fill(there->index, now, text, scope, old);
@@ -57,11 +48,11 @@ Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, Reques
 
 // An app may keep only a part of a text, or add its own below.
 Task<bool> OpenEmail::holds(Element field, QString text, RequestScope scope) {
-    auto now = co_await look(scope);
+    auto now = co_await m_own.look(scope);
     const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
     if (!there) co_return false;
     auto facts = co_await FieldWriter::fieldFor(*there, *now).node.read();
-    co_return facts&& ReadBack::normalized(facts->value.value_or("")).contains(ReadBack::normalized(text));
+    co_return (facts && ReadBack::normalized(facts->value.value_or("")).contains(ReadBack::normalized(text)));
 }
 
 static const ScreenSnapshot::Element* field(const ComposeReader::ComposeArea& email, const Phrases& words,
@@ -201,14 +192,14 @@ static QString textAround(const ComposeReader::ComposeArea& email, const ScreenS
 }
 
 Task<QString> OpenEmail::subject(RequestScope scope) {
-    auto now = co_await look(scope);
+    auto now = co_await m_own.look(scope);
     auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
     const auto* subject = email ? field(*email, ComposeReader::subjectWords, *now) : nullptr;
     co_return subject ? subject->value.value_or("") : QString();
 }
 
 Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
-    auto now = co_await look(scope);
+    auto now = co_await m_own.look(scope);
     auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
     if (!email) co_return std::nullopt;
     QString text;

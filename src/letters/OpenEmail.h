@@ -34,7 +34,6 @@ public:
 private:
     using Element = ScreenSnapshot::Element;
 
-    Task<SnapshotPointer> look(RequestScope scope);
     Task<std::optional<QString>> fill(Element field, QString text, RequestScope scope,
                                       FieldWriter::Old old = FieldWriter::Old::replaced);
     Task<bool> holds(Element field, QString text, RequestScope scope);

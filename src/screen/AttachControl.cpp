@@ -42,11 +42,7 @@ std::optional<ComposeArea> AttachControl::currentCompose(const ScreenSnapshot& l
     if (auto email = ComposeReader::currentEmail(look, task)) return email;
     auto areas = ComposeReader::areas(look);
     std::erase_if(areas, [](const ComposeArea& area) { return !area.send; });
-    auto hasKeyboard = [&](const ComposeArea& area) {
-        return std::ranges::any_of(area.fields, [&](int field) {
-            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
-        });
-    };
+    auto hasKeyboard = [&](const ComposeArea& area) { return ComposeReader::hasKeyboard(area, look); };
     auto focused = std::ranges::find_if(areas, hasKeyboard);
     if (focused != areas.end()) return *focused;
     return areas.size() == 1 ? std::optional(areas.front()) : std::nullopt;

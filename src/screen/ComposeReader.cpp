@@ -96,6 +96,12 @@ bool ComposeReader::isEmail(const ComposeArea& area, const ScreenSnapshot& look)
            });
 }
 
+bool ComposeReader::hasKeyboard(const ComposeArea& area, const ScreenSnapshot& look) {
+    return std::ranges::any_of(area.fields, [&](int field) {
+        return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
+    });
+}
+
 std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const ScreenSnapshot& look,
                                                                       const ScreenTask& task) {
     auto emails = areas(look);
@@ -103,16 +109,11 @@ std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const Scre
     auto isWritten = [&](const ComposeArea& area) {
         return task.letter.sendButton && look.element(*area.send)->node == *task.letter.sendButton;
     };
-    auto hasKeyboard = [&](const ComposeArea& area) {
-        return std::ranges::any_of(area.fields, [&](int field) {
-            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
-        });
-    };
     for (const auto& area : emails) {
         if (isWritten(area)) return area;
     }
     for (const auto& area : emails) {
-        if (hasKeyboard(area)) return area;
+        if (hasKeyboard(area, look)) return area;
     }
     return emails.empty() ? std::nullopt : std::optional(emails.back());
 }

@@ -32,6 +32,8 @@ std::optional<ComposeArea> area(int field, const ScreenSnapshot& look);
 std::vector<ComposeArea> areas(const ScreenSnapshot& look);
 // Whether the area can be sent, and has fields for recipients or a subject.
 bool isEmail(const ComposeArea& area, const ScreenSnapshot& look);
+// Whether one of its fields has the keyboard.
+bool hasKeyboard(const ComposeArea& area, const ScreenSnapshot& look);
 // The e-mail that was written for the request, else the one with the keyboard, else the last one.
 std::optional<ComposeArea> currentEmail(const ScreenSnapshot& look, const ScreenTask& task);
 // The field with the area's message; nothing if it only has other fields.

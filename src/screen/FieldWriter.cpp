@@ -204,9 +204,9 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         note();
         auto now = ReadBack::normalized(shown.value_or(""));
         if (now != wanted && !(m_keepsOld && now.contains(wanted)) && !isSameNumber(now, wanted)) {
-            co_return filled("Filled " + m_name + ", but it now reads \""
-                             + ScreenSnapshot::clip(shown.value_or(""), 120)
-                             + "\" — not exactly what was asked. Fill it again.");
+            co_return filled("Filled " + m_name + ", but it now reads "
+                             + ScreenSnapshot::quoted(shown.value_or(""), 120)
+                             + " — not exactly what was asked. Fill it again.");
         }
         if (!m_isBorrowed) co_return filled("Filled " + m_name + ".");
         co_return filled("Filled " + m_name + " (" + appName()
@@ -233,8 +233,8 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         }
         if (chip) {
             note();
-            co_return filled("Filled " + m_name + ": the field turned it into \""
-                             + ScreenSnapshot::clip(*chip, 80) + "\" beside it. Go on with the next field.");
+            co_return filled("Filled " + m_name + ": the field turned it into "
+                             + ScreenSnapshot::quoted(*chip) + " beside it. Go on with the next field.");
         }
     }
     co_return std::nullopt;
@@ -305,9 +305,9 @@ Task<ToolResult> FieldWriter::Filling::run() {
     if (done) co_return *done;
     // A click would set the control to the value at that point.
     if (ControlNumber::isHeldBy(m_field.role)) {
-        co_return ToolResult::failed("Not filled: " + m_name + " reads \""
-                                     + ScreenSnapshot::clip(m_shownBefore.value_or(""), 80)
-                                     + "\" and takes no other number. Tell the person, who sets it there.");
+        co_return ToolResult::failed("Not filled: " + m_name + " reads "
+                                     + ScreenSnapshot::quoted(m_shownBefore.value_or(""))
+                                     + " and takes no other number. Tell the person, who sets it there.");
     }
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();

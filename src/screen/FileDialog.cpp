@@ -197,7 +197,7 @@ Task<std::optional<UINode>> FileDialog::pathField() {
 Task<bool> FileDialog::holds(UINode field, QString path) {
     co_await m_services.clock.sleep(300ms, m_scope.stop);
     auto now = co_await field.read();
-    co_return now && now->value&& Text::composed(*now->value) == Text::composed(path);
+    co_return (now && now->value && Text::composed(*now->value) == Text::composed(path));
 }
 
 Task<bool> FileDialog::paste(UINode field, QString path) {

@@ -104,8 +104,8 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
     auto wanted = meant->name.simplified();
     // Some lists act on a choice at once. Judge the app's own words, not the model's.
     if (judge(wanted, Role::menuItem).acts()) {
-        co_return ToolResult::failed("Not chosen: \"" + ScreenSnapshot::clip(wanted, 80)
-                                     + "\" would send, delete or pay. Tell the person; they choose that "
+        co_return ToolResult::failed("Not chosen: " + ScreenSnapshot::quoted(wanted)
+                                     + " would send, delete or pay. Tell the person; they choose that "
                                        "themselves.");
     }
     bool isChosen = co_await shows(list.node, wanted, 0ms);
@@ -129,8 +129,8 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
         co_return ToolResult::failed("Not chosen: " + name + " reads \"" + chosen(now)
                                      + "\". Tell the person what could not be chosen.");
     }
-    auto result = ToolResult::ok("Filled " + name + ": the list now reads \""
-                                 + ScreenSnapshot::clip(wanted, 80) + "\".");
+    auto result =
+        ToolResult::ok("Filled " + name + ": the list now reads " + ScreenSnapshot::quoted(wanted) + ".");
     result.deeds = {Deed::text};
     co_return result;
 }

@@ -128,11 +128,7 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Wanted
                       || ComposeReader::isContactForm(*email.send, look);
         return isForOthers || !isFree || task.letter.isOther(draft.body);
     });
-    auto hasKeyboard = [&](const ComposeArea& area) {
-        return std::ranges::any_of(area.fields, [&](int field) {
-            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
-        });
-    };
+    auto hasKeyboard = [&](const ComposeArea& area) { return ComposeReader::hasKeyboard(area, look); };
     auto focused = std::ranges::find_if(emails, hasKeyboard);
     if (focused != emails.end()) return *focused;
     return emails.empty() ? std::nullopt : std::optional(emails.back());
@@ -155,7 +151,6 @@ bool OwnEmail::isBegunByPerson(const ScreenSnapshot& look, const RequestScope& s
 
 // ---- A new one
 
-// Nothing when the window cannot be read.
 Task<SnapshotPointer> OwnEmail::look(RequestScope scope, WebContent content) {
     try {
         co_return co_await m_screen.look(scope, content);

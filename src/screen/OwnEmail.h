@@ -34,11 +34,12 @@ public:
     static bool isBegunByPerson(const ScreenSnapshot& look, const RequestScope& scope);
     // Finds the request's e-mail or opens a new one; nothing on failure. Later looks keep to its window.
     Task<SnapshotPointer> open(Wanted letter, RequestScope scope);
+    // Nothing when the window cannot be read.
+    Task<SnapshotPointer> look(RequestScope scope, ScreenSession::WebContent content = {});
 
 private:
     using Element = ScreenSnapshot::Element;
 
-    Task<SnapshotPointer> look(RequestScope scope, ScreenSession::WebContent content = {});
     Task<std::optional<Element>> composeControl(SnapshotPointer look, std::vector<ElementHandle> windows,
                                                 RequestScope scope);
     Task<bool> press(Element button, RequestScope scope);

@@ -44,7 +44,7 @@ Task<bool> ScreenChecks::holdsCaret(Element element, SnapshotPointer look, Scree
     if (facts->role == element.role && !element.label().isEmpty() && facts->label() == element.label())
         co_return true;
     if (!isEditable(*facts) && facts->role != Role::group) co_return false;
-    co_return bothStand&& area(*facts->frame) < 4 * area(*now->frame) + 2000;
+    co_return (bothStand && area(*facts->frame) < 4 * area(*now->frame) + 2000);
 }
 
 // ---- Finding one's way

@@ -47,8 +47,8 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name, const QSt
                + " does not tell what stands in its window, so it cannot be read or clicked element by "
                  "element. look_closely reads it from a picture of the screen.";
     case Kind::awaitsAnswer:
-        return name + " waits for an answer in its window \"" + ScreenSnapshot::clip(window, 80)
-               + "\" and tells nothing until that is closed. look_closely reads it from a picture of the "
+        return name + " waits for an answer in its window " + ScreenSnapshot::quoted(window)
+               + " and tells nothing until that is closed. look_closely reads it from a picture of the "
                  "screen; press_key escape closes it without an answer.";
     case Kind::screenLocked:
         return "The screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
@@ -94,11 +94,10 @@ Task<> ScreenSession::putBack(RequestScope scope) {
 
 // Whether Return in the field would still send the message. A letter, which has a subject, does not count.
 static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
-    static const Phrases subjects{"subject", "title", "tiêu đề", "chủ đề"};
     auto index = look.index(field);
     auto area = index ? ComposeReader::area(*index, look) : std::nullopt;
     return area && area->send && std::ranges::none_of(area->fields, [&](int one) {
-               return subjects.isIn(look.element(one)->label());
+               return ComposeReader::subjectWords.isIn(look.element(one)->label());
            });
 }
 
@@ -136,7 +135,7 @@ Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
 
 Task<bool> ScreenSession::shows(ScreenTask::Typed typed) {
     auto now = co_await typed.field.read();
-    co_return now && now->value&& ReadBack::isSame(*now->value, typed.text);
+    co_return (now && now->value && ReadBack::isSame(*now->value, typed.text));
 }
 
 // Checks before each key that it will reach the field, because the person may be switching windows.

@@ -287,8 +287,8 @@ QString ScreenSnapshot::clip(const QString& text, int mostCharacters) {
     return Text::isLongerThan(line, mostCharacters) ? Text::first(line, mostCharacters) + "…" : line;
 }
 
-static QString quoted(const QString& text, int mostCharacters) {
-    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
+QString ScreenSnapshot::quoted(const QString& text, int mostCharacters) {
+    return "\"" + clip(text, mostCharacters) + "\"";
 }
 
 // The line for an element that can be pressed or typed into: `[12] textfield "To" value="" (focused) [recipient-input]`.
@@ -296,7 +296,7 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     static const std::set<Role> holdValues{Role::popUpButton, Role::slider, Role::incrementor};
     static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
     auto line = "[" + QString::number(element.index) + "] " + roleName(element);
-    if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label, mostOfLabel);
+    if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label);
     if (element.isSecure()) {
         line += " (password — never read or typed by Orvane)";
     } else if (isEditable(element)) {
@@ -353,7 +353,7 @@ struct ScreenSnapshot::Lines {
         } else if (look.isLabelledBox(element)) {
             last = element.label();
             auto tag = semanticTag(element);
-            line = "[" + QString::number(element.index) + "] " + quoted(last, mostOfLabel);
+            line = "[" + QString::number(element.index) + "] " + quoted(last);
             if (!tag.isEmpty()) line += " " + tag;
             isLandmark = !tag.isEmpty();
         } else {

@@ -93,6 +93,8 @@ public:
     static constexpr int mostOfLabel = 80;
     // The text on one line, cut to this length, with "…" after it.
     static QString clip(const QString& text, int mostCharacters);
+    // The same in quotation marks.
+    static QString quoted(const QString& text, int mostCharacters = mostOfLabel);
 
 private:
     struct Lines;

@@ -48,6 +48,8 @@ TextInserter::Failure::Failure(Kind kind, const QString& app, const QString& rea
 
 namespace {
 
+QString nameOf(const App& app) { return app.name.isEmpty() ? "the app" : app.name; }
+
 // Turns all line breaks into line feeds, because a bare carriage return is the key that sends.
 QString withLineFeeds(QString text) {
     static const QRegularExpression breaks("\r\n|[\r\v\f\u0085\u2028\u2029]");
@@ -159,7 +161,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     if (!app) throw Failure(Failure::Kind::noTargetApp);
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
         throw Failure(Failure::Kind::notTrusted);
-    auto name = app->name.isEmpty() ? "the app" : app->name;
+    auto name = nameOf(*app);
     // In a terminal, line breaks and other control characters are keys.
     bool holdsKeys =
         std::ranges::any_of(text, [](QChar one) { return one.category() == QChar::Other_Control; });
@@ -184,7 +186,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
 Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options options, bool intoTerminal,
                                                   RequestScope scope) {
     co_await m_screen.activateTarget(scope);
-    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto name = nameOf(app);
     auto reason = m_computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!reason.isEmpty()) throw Failure(Failure::Kind::noKeyboard, name, reason);
     auto& arbitrator = m_screen.arbitrator;
@@ -216,7 +218,7 @@ Task<TextInserter::Outcome> TextInserter::write(QString text, App app, Options o
 
 Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Options options,
                                                       RequestScope scope) {
-    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto name = nameOf(app);
     auto field = co_await focusedField(app);
     auto before = co_await m_computer.clipboard.forms();
     throwIfStopped(scope.stop);
@@ -241,7 +243,7 @@ Task<TextInserter::Outcome> TextInserter::typed(QString text, App app, RequestSc
     auto field = co_await focusedField(app);
     co_await type(text, app, scope);
     auto landed = co_await look(field, text, 300ms);
-    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto name = nameOf(app);
     co_return Outcome{Route::keys, name, landed == Landed::yes, landed == Landed::no};
 }
 
@@ -250,7 +252,7 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
     BorrowedClipboard borrowed(m_computer.clipboard, std::move(before), text);
     co_await m_clock.sleep(30ms, scope.stop);
     if (!borrowed.isOurs()) throw Failure(Failure::Kind::clipboardChanged);
-    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto name = nameOf(app);
     // The person may have gone to another app, which would get the paste.
     if (inFront && !isInFront(app)) throw Failure(Failure::Kind::personBusy, name);
     if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app)) {
@@ -267,7 +269,7 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
 }
 
 Task<> TextInserter::type(QString text, App app, RequestScope scope) {
-    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto name = nameOf(app);
     auto mayGoOn = [&] {
         return isInFront(app) && m_screen.arbitrator.showsLooked(app, scope)
                && m_screen.arbitrator.canPostGlobalInput();

@@ -76,8 +76,8 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";
     }
     if (look->isLoginWall()) {
-        return "SIGN-IN NEEDED: " + look->appName + " — \"" + ScreenSnapshot::clip(look->windowTitle, 200)
-               + "\" is asking the person to sign in. Orvane does not read or type into sign-in pages. Stop "
+        return "SIGN-IN NEEDED: " + look->appName + " — " + ScreenSnapshot::quoted(look->windowTitle, 200)
+               + " is asking the person to sign in. Orvane does not read or type into sign-in pages. Stop "
                  "here and tell the person to sign in in that window themselves, then ask again.";
     }
     auto text = look->rendered(6000, ScreenSnapshot::Part::visible, &numbers);
@@ -98,14 +98,10 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
 
 // ---- Where to write
 
-static QString quoted(const QString& text, int mostCharacters) {
-    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
-}
-
 static QString describe(const Element& field, const std::vector<QString>& recipients) {
     auto label = field.label();
     auto text = "[" + QString::number(field.index) + "] "
-                + (label.isEmpty() ? ScreenSnapshot::roleName(field) : quoted(label, 40));
+                + (label.isEmpty() ? ScreenSnapshot::roleName(field) : ScreenSnapshot::quoted(label, 40));
     if (!field.value.value_or("").trimmed().isEmpty()) return text;
     if (ComposeReader::recipientWords.isIn(label) && !recipients.empty()) {
         return text + " (already has " + ScreenSnapshot::clip(Text::joined(recipients, ", "), 400)
@@ -148,7 +144,7 @@ static QString hint(const ComposeArea& area, const ScreenSnapshot& look, const S
     if (!asksForRecipients && !(area.send && ComposeReader::isContactForm(*area.send, look))) {
         int anchor = area.send ? *area.send : area.call ? *area.call : area.fields.front();
         if (auto heading = ComposeReader::heading(anchor, look)) {
-            line += " It goes to the conversation headed " + quoted(*heading, 60)
+            line += " It goes to the conversation headed " + ScreenSnapshot::quoted(*heading, 60)
                     + "; if that is not who the person named, open their conversation first.";
         }
     }

@@ -178,11 +178,11 @@ struct SimulatedSound : Sound {
     Task<std::optional<State>> state() override { co_return std::optional(output); }
     Task<bool> setLevel(double level) override {
         if (output && levelCanBeSet && !stuck) output->level = level;
-        co_return output&& levelCanBeSet;
+        co_return (output && levelCanBeSet);
     }
     Task<bool> setMuted(bool muted) override {
         if (output && canBeMuted && !stuck) output->muted = muted;
-        co_return output&& canBeMuted;
+        co_return (output && canBeMuted);
     }
 };
 

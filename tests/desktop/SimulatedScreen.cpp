@@ -107,7 +107,7 @@ Task<bool> SimulatedAccessibility::answers(QString pid) {
     if (!app) co_return false;
     auto takes = app->answersAfter;
     if (takes > Duration(0)) co_await m_clock.sleep(std::min(takes, patience));
-    co_return takes <= patience&& m_apps.find(pid.toInt());
+    co_return (takes <= patience && m_apps.find(pid.toInt()));
 }
 
 // ---- Reading
@@ -250,7 +250,7 @@ Task<bool> SimulatedAccessibility::setText(ElementHandle field, QString text, st
     bool answered = co_await answers(field.app);
     throwIfStopped(stop);
     auto place = answered ? find(field) : std::nullopt;
-    co_return place && place->element&& write(*place->element, text);
+    co_return (place && place->element && write(*place->element, text));
 }
 
 Task<bool> SimulatedAccessibility::insertText(ElementHandle field, QString text, std::stop_token stop) {
