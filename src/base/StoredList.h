@@ -17,7 +17,8 @@ template <class Entry>
 void save(const QString& file, const std::vector<Entry>& entries, JsonObject (*write)(const Entry&)) {
     JsonArray json;
     for (const auto& entry : entries) json.push_back(write(entry));
-    Files::write(file, JsonValue(std::move(json)).toJson({.sortKeys = true, .indented = true}) + '\n');
+    auto text = JsonValue(json).toJson({.sortKeys = true, .escapeSlashes = true, .indented = true});
+    Files::write(file, text + '\n');
 }
 
 // A damaged file is set aside, and its good entries are kept. `readEntry` gives nothing for a damaged one.

@@ -1,8 +1,7 @@
 #include "memory/RoutineBook.h"
 
-#include "base/Files.h"
+#include "base/StoredList.h"
 #include "base/Text.h"
-#include "foundation/OrvaneLog.h"
 #include "memory/PlainCommand.h"
 #include "tools/StepTexts.h"
 
@@ -16,7 +15,7 @@ using Routine = RoutineBook::Routine;
 
 static constexpr size_t mostSteps = 15;
 
-static std::optional<Routine> routineFrom(const JsonValue& json) {
+static std::optional<Routine> readRoutine(const JsonValue& json) {
     Routine routine{json["name"].stringValue().value_or(""), {}, {}};
     routine.created = QDateTime::fromString(json["created"].stringValue().value_or(""), Qt::ISODate).toUTC();
     auto* steps = json["steps"].array();
@@ -28,25 +27,13 @@ static std::optional<Routine> routineFrom(const JsonValue& json) {
     return routine;
 }
 
-RoutineBook::RoutineBook(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
-    auto bytes = m_file.isEmpty() ? std::nullopt : Files::readOwn(m_file);
-    if (!bytes) return;
-    auto json = JsonValue::parse(*bytes);
-    auto* stored = json ? json->array() : nullptr;
-    std::vector<Routine> routines;
-    for (const auto& entry : stored ? *stored : JsonArray()) {
-        if (auto routine = routineFrom(entry)) routines.push_back(*routine);
-    }
-    bool isDamaged = !stored || routines.size() < stored->size();
-    m_routines.set(std::move(routines));
-    if (!isDamaged) return;
-    Files::setAside(m_file);
-    try {
-        write();
-    } catch (const Error& error) {
-        OrvaneLog::kernel.warning("[Routines] Good entries not stored again: " + error.description);
-    }
+static JsonObject write(const Routine& routine) {
+    return {
+        {"created", routine.created.toString(Qt::ISODate)}, {"name", routine.name}, {"steps", routine.steps}};
 }
+
+RoutineBook::RoutineBook(QString file, Clock& clock)
+    : m_file(std::move(file)), m_clock(clock), m_routines(StoredList::read(m_file, readRoutine, write)) {}
 
 std::optional<Routine> RoutineBook::match(const QString& request) const {
     const Routine* longest = nullptr;
@@ -76,7 +63,7 @@ std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<
                       [&](const Routine& old) { return Text::fold(old.name) == Text::fold(routine.name); });
         routines.push_back(routine);
     });
-    write();
+    StoredList::save(m_file, m_routines.get(), write);
     return routine;
 }
 
@@ -84,18 +71,7 @@ void RoutineBook::remove(const QString& name) {
     m_routines.update([&](std::vector<Routine>& routines) {
         std::erase_if(routines, [&](const Routine& routine) { return routine.name == name; });
     });
-    write();
-}
-
-void RoutineBook::write() const {
-    if (m_file.isEmpty()) return;
-    JsonArray json;
-    for (const auto& routine : m_routines.get()) {
-        json.push_back(JsonObject{{"created", routine.created.toString(Qt::ISODate)},
-                                  {"name", routine.name},
-                                  {"steps", routine.steps}});
-    }
-    Files::write(m_file, JsonValue(json).toJson({.escapeSlashes = true, .indented = true}));
+    StoredList::save(m_file, m_routines.get(), write);
 }
 
 static std::vector<QString> stepsIn(const QString& lines) {

@@ -20,7 +20,7 @@ public:
         bool operator==(const Routine&) const = default;
     };
 
-    // Reads the file. A damaged one is set aside, its good entries kept. Without a file nothing is kept.
+    // Reads the file. A damaged one is set aside, its good entries kept.
     RoutineBook(QString file, Clock& clock);
 
     // In the order in which they were saved.
@@ -37,8 +37,6 @@ public:
     Tool saveTool(std::function<std::vector<QString>()> lastPlan);
 
 private:
-    void write() const;
-
     QString m_file;
     Clock& m_clock;
     Observable<std::vector<Routine>> m_routines;
