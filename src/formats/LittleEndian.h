@@ -15,6 +15,7 @@ public:
     quint8 u8(qint64 at) const { return number<quint8>(at); }
     quint16 u16(qint64 at) const { return number<quint16>(at); }
     quint32 u32(qint64 at) const { return number<quint32>(at); }
+    quint64 u64(qint64 at) const { return number<quint64>(at); }
 
     qint64 size() const { return m_bytes.size(); }
     // Shorter where the file ends.

@@ -1,6 +1,6 @@
 #include "formats/Zip64Archive.h"
 
-#include <QtEndian>
+#include "formats/LittleEndian.h"
 
 #include <algorithm>
 #include <array>
@@ -29,14 +29,6 @@ constexpr qsizetype end64Size = 56;
 constexpr qsizetype centralSize = 46;
 constexpr qsizetype localSize = 30;
 
-template <class Number>
-Number number(QByteArrayView bytes, qsizetype offset) {
-    return qFromLittleEndian<Number>(bytes.data() + offset);
-}
-quint16 u16(QByteArrayView bytes, qsizetype offset) { return number<quint16>(bytes, offset); }
-quint32 u32(QByteArrayView bytes, qsizetype offset) { return number<quint32>(bytes, offset); }
-quint64 u64(QByteArrayView bytes, qsizetype offset) { return number<quint64>(bytes, offset); }
-
 // Whether the data has `size` bytes at the offset, however large either claims to be.
 bool holds(QByteArrayView data, quint64 offset, quint64 size) {
     quint64 all = data.size();
@@ -51,18 +43,19 @@ struct Directory {
 // The record at the archive's end, which only a comment may follow.
 Directory directory(QByteArrayView data) {
     if (data.size() < endSize) throw ZipError(Kind::invalidArchive);
+    LittleEndian bytes(data);
     auto end = data.size() - endSize;
     auto first = std::max<qsizetype>(0, end - 0xFFFF);
-    while (end >= first && u32(data, end) != endSignature) --end;
+    while (end >= first && bytes.u32(end) != endSignature) --end;
     if (end < first) throw ZipError(Kind::invalidArchive);
 
-    Directory directory{u16(data, end + 10), u32(data, end + 16)};
-    if (end >= locatorSize && u32(data, end - locatorSize) == locatorSignature) {
-        auto offset = u64(data, end - locatorSize + 8);
-        if (!holds(data, offset, end64Size) || u32(data, qsizetype(offset)) != end64Signature)
+    Directory directory{bytes.u16(end + 10), bytes.u32(end + 16)};
+    if (end >= locatorSize && bytes.u32(end - locatorSize) == locatorSignature) {
+        auto offset = bytes.u64(end - locatorSize + 8);
+        if (!holds(data, offset, end64Size) || bytes.u32(qint64(offset)) != end64Signature)
             throw ZipError(Kind::invalidArchive);
-        if (directory.count == 0xFFFF) directory.count = u64(data, qsizetype(offset) + 32);
-        if (directory.offset == elsewhere) directory.offset = u64(data, qsizetype(offset) + 48);
+        if (directory.count == 0xFFFF) directory.count = bytes.u64(qint64(offset) + 32);
+        if (directory.offset == elsewhere) directory.offset = bytes.u64(qint64(offset) + 48);
     }
     if (directory.count > Zip64Archive::maxEntries || !holds(data, directory.offset, 0))
         throw ZipError(Kind::invalidArchive);
@@ -75,13 +68,13 @@ void readLargeValues(Zip64Archive::Entry& entry, QByteArrayView extra) {
     auto last = std::remove_if(values.begin(), values.end(), [](auto* value) { return *value != elsewhere; });
     if (last == values.begin()) return;
     while (extra.size() >= 4) {
-        auto id = u16(extra, 0), size = u16(extra, 2);
+        auto id = LittleEndian(extra).u16(0), size = LittleEndian(extra).u16(2);
         extra = extra.sliced(4);
         if (size > extra.size()) return;
         if (id == 0x0001) {
             auto field = extra.first(size);
             for (auto value = values.begin(); value != last && field.size() >= 8; ++value) {
-                **value = u64(field, 0);
+                **value = LittleEndian(field).u64(0);
                 field = field.sliced(8);
             }
             return;
@@ -148,16 +141,17 @@ Zip64Archive::Zip64Archive(QByteArray data) : m_data(std::move(data)) {
     for (quint64 i = 0; i < count; ++i) {
         if (!holds(bytes, offset, centralSize)) throw ZipError(Kind::invalidArchive);
         auto header = bytes.sliced(qsizetype(offset));
-        if (u32(header, 0) != centralSignature) throw ZipError(Kind::invalidArchive);
-        qsizetype name = u16(header, 28), extra = u16(header, 30), comment = u16(header, 32);
+        LittleEndian fields(header);
+        if (fields.u32(0) != centralSignature) throw ZipError(Kind::invalidArchive);
+        qsizetype name = fields.u16(28), extra = fields.u16(30), comment = fields.u16(32);
         auto size = centralSize + name + extra + comment;
         if (size > header.size()) throw ZipError(Kind::truncatedEntry);
 
         Entry entry{.name = QString::fromUtf8(header.sliced(centralSize, name)),
-                    .method = u16(header, 10),
-                    .compressedSize = u32(header, 20),
-                    .uncompressedSize = u32(header, 24),
-                    .localHeaderOffset = u32(header, 42)};
+                    .method = fields.u16(10),
+                    .compressedSize = fields.u32(20),
+                    .uncompressedSize = fields.u32(24),
+                    .localHeaderOffset = fields.u32(42)};
         readLargeValues(entry, header.sliced(centralSize + name, extra));
         m_entries.push_back(std::move(entry));
         offset += size;
@@ -178,8 +172,9 @@ QByteArrayView Zip64Archive::packed(const Entry& entry) const {
     QByteArrayView bytes(m_data);
     if (!holds(bytes, entry.localHeaderOffset, localSize)) throw ZipError(Kind::truncatedEntry);
     auto header = bytes.sliced(qsizetype(entry.localHeaderOffset));
-    if (u32(header, 0) != localSignature) throw ZipError(Kind::truncatedEntry);
-    quint64 start = localSize + u16(header, 26) + u16(header, 28);
+    LittleEndian fields(header);
+    if (fields.u32(0) != localSignature) throw ZipError(Kind::truncatedEntry);
+    quint64 start = localSize + fields.u16(26) + fields.u16(28);
     if (!holds(header, start, entry.compressedSize)) throw ZipError(Kind::truncatedEntry);
     return header.sliced(qsizetype(start), qsizetype(entry.compressedSize));
 }

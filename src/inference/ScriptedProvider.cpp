@@ -47,17 +47,15 @@ Task<QString> ScriptedProvider::describeImage(QString, QString prompt, RequestSc
 Task<> ScriptedProvider::play(Clock& clock, Reply reply, EventSink<InferenceEvent> sink,
                               std::stop_token stop) {
     using Kind = InferenceEvent::Kind;
-    std::stop_source over;
-    std::stop_callback onStop(stop, [&over] { over.request_stop(); });
-    std::stop_callback onLetGo(sink.stop(), [&over] { over.request_stop(); });
+    EitherStop either(stop, sink.stop());
     try {
-        if (reply.after > 0s) co_await clock.sleep(reply.after, over.get_token());
+        if (reply.after > 0s) co_await clock.sleep(reply.after, either.token());
         if (!reply.abandoned.isEmpty()) {
             sink.send({Kind::token, reply.abandoned});
             sink.send({Kind::restart, {}});
         }
         for (qsizetype start = 0; start < reply.text.size();) {
-            if (start > 0 && reply.between > 0s) co_await clock.sleep(reply.between, over.get_token());
+            if (start > 0 && reply.between > 0s) co_await clock.sleep(reply.between, either.token());
             auto blank = reply.text.indexOf(' ', start);
             auto end = blank < 0 ? reply.text.size() : blank + 1;
             sink.send({Kind::token, reply.text.sliced(start, end - start)});

@@ -1,6 +1,7 @@
 #include "ui/send/FileIcon.h"
 
 #include "foundation/Figures.h"
+#include "foundation/PathCanonicalizer.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -19,10 +20,8 @@ QString FileIcon::detail(const std::optional<QString>& path, AppLanguage languag
     if (!path) return {};
     QFileInfo file(*path);
     if (!file.isFile()) return {};
-    auto folder = file.path();
-    auto home = QDir::homePath();
-    if (folder == home || folder.startsWith(home + "/")) folder.replace(0, home.size(), "~");
-    return folder + " · " + Figures::size(file.size(), 0, language);
+    return PathCanonicalizer::withTilde(file.path(), QDir::homePath()) + " · "
+           + Figures::size(file.size(), 0, language);
 }
 
 } // namespace orvane

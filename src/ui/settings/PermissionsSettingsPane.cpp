@@ -139,15 +139,8 @@ void PermissionsSettingsPane::findBrowser() {
     if (m_services.computer.browserTabs.knows(browser)) m_browser = browser;
 }
 
-Task<> PermissionsSettingsPane::look(std::stop_token life) {
-    auto access = co_await m_services.computer.browserTabs.access(*m_browser);
-    if (life.stop_requested()) co_return;
-    m_tabs = access;
-    changed.send();
-}
-
-Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
-    auto access = co_await m_services.computer.browserTabs.request(*m_browser);
+Task<> PermissionsSettingsPane::await(Task<BrowserTabs::Access> answer, std::stop_token life) {
+    auto access = co_await answer;
     if (life.stop_requested()) co_return;
     m_tabs = access;
     changed.send();
@@ -155,7 +148,8 @@ Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
 
 void PermissionsSettingsPane::lookAgain() {
     findBrowser();
-    if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
+    auto& tabs = m_services.computer.browserTabs;
+    if (m_browser) spawn(await(tabs.access(*m_browser), life()), "Asking for the browser's tabs");
     m_timer = m_services.clock.after(3s, [this] { lookAgain(); });
 }
 
@@ -171,7 +165,8 @@ void PermissionsSettingsPane::act(const Act& act) {
     if (auto wanted = permission(act)) {
         m_permissions.ask(*wanted);
     } else if (act.key == Key::stPermAutomation && m_browser) {
-        spawn(requestTabs(life()), "Asking for the browser's tabs");
+        auto& tabs = m_services.computer.browserTabs;
+        spawn(await(tabs.request(*m_browser), life()), "Asking for the browser's tabs");
     } else if (act.key == Key::stAllow) {
         if (m_services.onAllowVault) m_services.onAllowVault();
     } else if (act.key == Key::stKeychainUseLocal) {

@@ -40,8 +40,7 @@ public:
 private:
     void lookAgain();
     void findBrowser();
-    Task<> look(std::stop_token life);
-    Task<> requestTabs(std::stop_token life);
+    Task<> await(Task<BrowserTabs::Access> answer, std::stop_token life);
 
     const Services m_services;
     WorkingPermissions m_permissions;
