@@ -2,6 +2,7 @@
 
 #include "PDFText.h"
 #include "TextRecognition.h"
+#include "base/Files.h"
 #include "base/HTMLText.h"
 #include "base/Text.h"
 #include "formats/CSV.h"
@@ -32,11 +33,6 @@ using Result = std::optional<FileText>;
 
 QString counted(qsizetype count, const QString& what) {
     return QString::number(count) + " " + what + (count == 1 ? "" : "s");
-}
-
-std::optional<QByteArray> bytesOf(const QString& path) {
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
 }
 
 Result named(const QString& kind, const std::optional<QString>& text) {
@@ -106,7 +102,7 @@ std::optional<QString> textInPicture(std::optional<QByteArray> bytes) {
 Result iWork(const QString& path, const QString& kind) {
     auto archive = ZipReader::open(path);
     auto part = [&](const QString& name) {
-        if (QFileInfo(path).isDir()) return bytesOf(path + "/" + name);
+        if (QFileInfo(path).isDir()) return Files::read(path + "/" + name);
         return archive ? archive->data(name) : std::nullopt;
     };
     if (auto preview = pdf(part("QuickLook/Preview.pdf"))) return Result({kind, preview->text});
@@ -118,20 +114,20 @@ Result iWork(const QString& path, const QString& kind) {
 }
 
 std::optional<QString> richText(const QString& path) {
-    auto bytes = bytesOf(QFileInfo(path).isDir() ? path + "/TXT.rtf" : path);
+    auto bytes = Files::read(QFileInfo(path).isDir() ? path + "/TXT.rtf" : path);
     return bytes ? RichText::read(*bytes) : std::nullopt;
 }
 
 // Many programs write rich text under the name of a Word document.
 std::optional<QString> oldWord(const QString& path) {
-    auto bytes = bytesOf(path);
+    auto bytes = Files::read(path);
     if (!bytes) return {};
     auto text = OldWord::read(*bytes);
     return text ? text : RichText::read(*bytes);
 }
 
 std::optional<QString> webPage(const QString& path) {
-    auto bytes = bytesOf(path);
+    auto bytes = Files::read(path);
     auto html = bytes ? HTMLText::decoded(*bytes) : std::nullopt;
     if (!html && bytes) html = PlainText::decoded(*bytes);
     if (!html) return {};
@@ -155,7 +151,7 @@ Result delimitedTable(const QString& path) {
 
 // A document in a single XML file. Any other XML is shown as it is.
 Result flatDocument(const QString& path) {
-    auto bytes = bytesOf(path);
+    auto bytes = Files::read(path);
     auto document = bytes ? Office::flat(*bytes) : std::nullopt;
     return document ? Result({document->kind, document->text}) : named("text", PlainText::read(path));
 }
@@ -176,7 +172,7 @@ Result anyKind(const QString& path) {
     case Reader::flatDocument:
         return flatDocument(path);
     case Reader::pdf:
-        return pdf(bytesOf(path));
+        return pdf(Files::read(path));
     case Reader::word:
         return named(kind.name, Office::word(path));
     case Reader::oldWord:
@@ -194,7 +190,7 @@ Result anyKind(const QString& path) {
     case Reader::preview:
         return iWork(path, kind.name);
     case Reader::picture:
-        return named(kind.name + " (its text, recognised)", textInPicture(bytesOf(path)));
+        return named(kind.name + " (its text, recognised)", textInPicture(Files::read(path)));
     case Reader::none:
         return {};
     }
@@ -215,7 +211,7 @@ QImage FileText::picture(const QString& path) {
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
     auto picture = pictureIn(reader);
-    auto bytes = picture.isNull() ? bytesOf(path) : std::nullopt;
+    auto bytes = picture.isNull() ? Files::read(path) : std::nullopt;
     return bytes ? heif(*bytes) : picture;
 }
 

@@ -11,15 +11,6 @@
 
 namespace orvane {
 
-// Puts white paper behind a transparent drawing.
-static QImage onWhite(const QImage& drawing) {
-    if (drawing.isNull()) return {};
-    QImage page(drawing.size(), QImage::Format_RGB32);
-    page.fill(Qt::white);
-    QPainter(&page).drawImage(0, 0, drawing);
-    return page;
-}
-
 static QImage firstPage(const QString& path, QSize most) {
     QPdfDocument document;
     if (document.load(path) != QPdfDocument::Error::None || document.pageCount() == 0) return {};
@@ -38,13 +29,21 @@ static QImage ownPicture(const QString& path) {
     return {};
 }
 
+QImage PagePicture::onPaper(const QImage& drawing) {
+    if (drawing.isNull()) return {};
+    QImage paper(drawing.size(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, drawing);
+    return paper;
+}
+
 QImage PagePicture::of(const QString& path, QSize most) {
     bool isPDF = FileKind::of(path).reader == FileKind::Reader::pdf;
     auto picture = isPDF ? firstPage(path, most) : FileText::picture(path);
     if (picture.isNull()) picture = ownPicture(path);
     if (picture.width() > most.width() || picture.height() > most.height())
         picture = picture.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    return onWhite(picture);
+    return onPaper(picture);
 }
 
 } // namespace orvane

@@ -7,5 +7,7 @@ namespace orvane::PagePicture {
 
 // At most this large; null if there is no picture.
 QImage of(const QString& path, QSize most);
+// Puts white paper behind a transparent drawing.
+QImage onPaper(const QImage& drawing);
 
 } // namespace orvane::PagePicture

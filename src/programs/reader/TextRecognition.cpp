@@ -1,6 +1,6 @@
 #include "TextRecognition.h"
 
-#include <QPainter>
+#include "PagePicture.h"
 
 #include <algorithm>
 #include <condition_variable>
@@ -52,13 +52,6 @@ QImage inGoodSize(const QImage& picture) {
         return picture.scaled(picture.size() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     if (longest > 3500) return picture.scaled(3500, 3500, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     return picture;
-}
-
-QImage onPaper(const QImage& picture) {
-    QImage paper(picture.size(), QImage::Format_RGB32);
-    paper.fill(Qt::white);
-    QPainter(&paper).drawImage(0, 0, picture);
-    return paper;
 }
 
 // Removes shadows from a photographed page, so that its paper becomes white everywhere.
@@ -196,7 +189,7 @@ TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>&
 
 QString TextRecognition::recognize(QImage picture, const std::function<void(QString)>& soFar) {
     if (picture.isNull()) return {};
-    if (picture.hasAlphaChannel()) picture = onPaper(picture);
+    if (picture.hasAlphaChannel()) picture = PagePicture::onPaper(picture);
     picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
     auto reading = m_vietnamese ? read(*m_vietnamese, picture, end) : Reading{.isWhole = true};
     constexpr int hardlyText = 60;

@@ -25,7 +25,6 @@ PressArea {
         }
     }
     background: Glass {
-        tint: Qt.rgba(1, 1, 1, 1)
         visible: button.onGlass || lit > 0
         opacity: button.onGlass ? 1 : lit
         lit: button.lit
