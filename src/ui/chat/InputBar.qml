@@ -13,9 +13,9 @@ Item {
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 12 }
         radius: 19
-        color: input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.06) : Qt.rgba(1, 1, 1, 0.05)
+        color: field.input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.06) : Qt.rgba(1, 1, 1, 0.05)
         border.width: 1
-        border.color: input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.28) : OrvaneTheme.hairline
+        border.color: field.input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.28) : OrvaneTheme.hairline
         Behavior on color { ColorAnimation { duration: 180 } }
         Behavior on border.color { ColorAnimation { duration: 180 } }
 
@@ -31,74 +31,17 @@ Item {
             label: Texts.uiSpeak
             onClicked: bar.chat.startListening()
         }
-        Flickable {
+        LinesField {
             id: field
             anchors { left: voice.visible ? voice.right : parent.left; right: send.left; verticalCenter: parent.verticalCenter }
             anchors { leftMargin: voice.visible ? 6 : 16; rightMargin: 6 }
-            // Not computed from the number of lines, which changes later than their height.
-            height: Math.min(input.implicitHeight, 3 * Math.floor(line.height))
-            contentHeight: input.implicitHeight
-            boundsBehavior: Flickable.StopAtBounds
-            interactive: contentHeight > height
-            // Clips only if it must, because the accents of Vietnamese capitals rise above their line.
-            clip: interactive
-            FontMetrics { id: line; font: input.font }
-
-            TextEdit {
-                id: input
-                width: field.width
-                focus: true
-                activeFocusOnTab: true
-                text: bar.chat.input
-                textFormat: TextEdit.PlainText
-                wrapMode: TextEdit.Wrap
-                selectByMouse: true
-                font: OrvaneTheme.body(13.5)
-                color: OrvaneTheme.textPrimary
-                selectionColor: OrvaneTheme.faded(OrvaneTheme.listening, 0.4)
-                selectedTextColor: OrvaneTheme.textPrimary
-                onTextChanged: bar.chat.input = text
-                Accessible.role: Accessible.EditableText
-                Accessible.name: Texts.askPlaceholder
-                Accessible.multiLine: true
-
-                cursorDelegate: Rectangle {
-                    width: 1.5
-                    color: OrvaneTheme.listening
-                    visible: input.activeFocus && input.cursorVisible
-                }
-                onCursorRectangleChanged: {
-                    let top = cursorRectangle.y, bottom = top + cursorRectangle.height
-                    if (top < field.contentY) field.contentY = top
-                    else if (bottom > field.contentY + field.height) field.contentY = bottom - field.height
-                }
-                Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
-                Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
-                Keys.onPressed: event => {
-                    let sends = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
-                    if (!sends && event.key !== Qt.Key_Escape) return
-                    event.accepted = true
-                    if (inputMethodComposing) {
-                        // The key belongs to the word that is being composed: Return keeps the word, Escape drops it.
-                        if (sends) Qt.inputMethod.commit(); else Qt.inputMethod.reset()
-                    } else if (sends) {
-                        bar.chat.send()
-                    } else {
-                        bar.chat.escape()
-                    }
-                }
-            }
-            PlainText {
-                // Leaves room for the caret.
-                x: 3
-                anchors.verticalCenter: parent.verticalCenter
-                width: parent.width - x
-                visible: !input.length && !input.preeditText
-                text: Texts.askPlaceholder
-                font: input.font
-                color: OrvaneTheme.textTertiary
-                Accessible.ignored: true
-            }
+            label: Texts.askPlaceholder
+            mostLines: 3
+            font: OrvaneTheme.body(13.5)
+            text: bar.chat.input
+            onTextChanged: bar.chat.input = text
+            onEntered: bar.chat.send()
+            onEscaped: bar.chat.escape()
         }
         PressArea {
             id: send
@@ -129,15 +72,15 @@ Item {
         }
     }
     function takeFocus() {
-        input.forceActiveFocus()
-        input.cursorPosition = input.length
+        field.input.forceActiveFocus()
+        field.input.cursorPosition = field.input.length
     }
     function paste() {
         takeFocus()
-        input.paste()
+        field.input.paste()
     }
     function write(text) {
         takeFocus()
-        input.insert(input.length, text)
+        field.input.insert(field.input.length, text)
     }
 }

@@ -66,53 +66,19 @@ FloatingPanel {
                 radius: 7
                 color: Qt.rgba(0, 0, 0, 0.25)
 
-                Flickable {
+                LinesField {
                     id: field
                     x: 8
                     y: 8
                     width: parent.width - 16
-                    height: Math.min(input.implicitHeight, 4 * input.contentHeight / input.lineCount)
-                    contentHeight: input.implicitHeight
-                    boundsBehavior: Flickable.StopAtBounds
-                    interactive: contentHeight > height
-                    clip: interactive
-
-                    TextEdit {
-                        id: input
-                        width: field.width
-                        focus: true
-                        activeFocusOnTab: true
-                        text: panel.card.question
-                        textFormat: TextEdit.PlainText
-                        wrapMode: TextEdit.Wrap
-                        selectByMouse: true
-                        font: OrvaneTheme.body(13)
-                        color: OrvaneTheme.textPrimary
-                        selectionColor: OrvaneTheme.faded(panel.cyan, 0.4)
-                        onTextChanged: panel.card.question = text
-                        onCursorRectangleChanged: {
-                            let top = cursorRectangle.y, bottom = top + cursorRectangle.height
-                            if (top < field.contentY) field.contentY = top
-                            else if (bottom > field.contentY + field.height) field.contentY = bottom - field.height
-                        }
-                        Accessible.role: Accessible.EditableText
-                        Accessible.name: Texts.cardPromptPlaceholder
-                        Keys.onPressed: event => {
-                            let asks = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
-                            if (!asks) return
-                            event.accepted = true
-                            // The key belongs to the word that is being composed.
-                            if (inputMethodComposing) Qt.inputMethod.commit(); else panel.card.ask()
-                        }
-                        Component.onCompleted: forceActiveFocus()
-                    }
-                    PlainText {
-                        visible: !input.length && !input.preeditText
-                        text: Texts.cardPromptPlaceholder
-                        font: input.font
-                        color: OrvaneTheme.textTertiary
-                        Accessible.ignored: true
-                    }
+                    label: Texts.cardPromptPlaceholder
+                    mostLines: 4
+                    font: OrvaneTheme.body(13)
+                    accent: panel.cyan
+                    text: panel.card.question
+                    onTextChanged: panel.card.question = text
+                    onEntered: panel.card.ask()
+                    Component.onCompleted: input.forceActiveFocus()
                 }
             }
             RowLayout {
