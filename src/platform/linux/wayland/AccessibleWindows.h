@@ -33,12 +33,12 @@ private:
     Task<> bringWanted();
     Task<> bringForward(xcb_window_t window, int pid);
     Task<bool> goTo(xcb_window_t window);
+    std::vector<xcb_window_t> recent() const;
     // How many steps back the keys must go to reach it.
     int stepsTo(xcb_window_t window) const;
     std::vector<xcb_window_t> oldWindows() const;
     // 0 while the desktop has the keyboard.
     xcb_window_t inFront() const;
-    xcb_window_t lastInFront() const;
     void noteFront(const std::vector<XWindow>& windows) const;
     Task<bool> isLeft(xcb_window_t window);
     Task<bool> comesForward(xcb_window_t window, std::chrono::milliseconds limit);
