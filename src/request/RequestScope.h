@@ -4,7 +4,7 @@
 //     Task<ToolResult> run(JsonObject arguments, RequestScope scope) {
 //         throwIfStopped(scope.stop);
 //         if (scope->context.isTainted()) co_return ToolResult::failed("Blocked: …");
-//         scope->part<LetterState>().drafts++;              // state of one part, gone with the request
+//         scope->part<ScreenTask>().toldOfLogin = true;     // state of one part, gone with the request
 //     }
 #pragma once
 

@@ -382,9 +382,9 @@ void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
     if (front) m_recent.insert(m_recent.begin(), front);
 }
 
-std::vector<xcb_window_t> AccessibleWindows::recent() const {
+xcb_window_t AccessibleWindows::lastInFront() const {
     std::lock_guard lock(m_order);
-    return m_recent;
+    return m_recent.empty() ? 0 : m_recent.front();
 }
 
 // Whether another window is in front now. While the person chooses one by keys, the desktop has the keyboard.
@@ -405,12 +405,12 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         m_hasNews = true;
         return m_worker.run([this] { all(); });
     };
-    auto order = recent();
+    auto from = lastInFront();
     // One step leads back to the person's window. Another one that comes forward is their choice.
-    bool isBefore = !order.empty() && stepsTo(window) == 1;
+    bool isBefore = stepsTo(window) == 1;
     int skipped = 0;
     for (int attempt = 0; attempt < 6; ++attempt) {
-        bool isChosen = isBefore ? co_await isLeft(order.front()) : false;
+        bool isChosen = isBefore ? co_await isLeft(from) : false;
         if (!self) co_return false;
         if (isChosen && m_wanted == window) m_wanted = 0;
         if (isChosen || (m_wanted && m_wanted != window)) co_return true;
@@ -426,8 +426,8 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         if (!self) co_return false;
         if (active() == window) co_return true;
         if (active() != before) {
-            // The person holds Shift for a capital letter: that turns the order round.
-            if (isBefore && active() == order.back()) isBefore = false;
+            // So soon, our keys did that: the person's Shift, held for a capital letter, turns the order round.
+            isBefore = false;
             continue;
         }
         // The keys treat a window and its dialog as one.

@@ -33,7 +33,7 @@ private:
     Task<> bringWanted();
     Task<> bringForward(xcb_window_t window, int pid);
     Task<bool> goTo(xcb_window_t window);
-    std::vector<xcb_window_t> recent() const;
+    xcb_window_t lastInFront() const;
     // How many steps back the keys must go to reach it.
     int stepsTo(xcb_window_t window) const;
     std::vector<xcb_window_t> oldWindows() const;
