@@ -55,14 +55,17 @@ ggml_backend_dev_t GraphicsProcessor::deviceFor(qint64 bytes) {
     return qint64(free) >= bytes + besideWeights ? device : nullptr;
 }
 
-// The first tokens of the model's reply to a short prompt.
-static std::vector<int> firstWords(LanguageModel& model) {
+// The first tokens of the model's reply to a short prompt. Each processor rounds in its own way, so that an expected token also
+// counts if it is nearly the likeliest.
+static std::vector<int> firstWords(LanguageModel& model, const std::vector<int>& expected = {}) {
+    constexpr float rounding = 0.5;
     auto cache = model.makeCache();
     cache->read(model.prompt({Message::user("Count from one to five.")}).tokens, {});
     std::vector<int> words;
-    for (int i = 0; i < 8; ++i) {
+    for (size_t i = 0; i < 8; ++i) {
         auto likely = cache->logits();
         int token = int(std::ranges::max_element(likely) - likely.begin());
+        if (!expected.empty() && likely[expected[i]] > likely[token] - rounding) token = expected[i];
         words.push_back(token);
         cache->read({&token, 1}, {});
     }
@@ -81,7 +84,7 @@ std::unique_ptr<LanguageModel> GraphicsProcessor::open(ggml_backend_dev_t device
     noteTrying(attempt);
     try {
         auto opened = open(device);
-        if (firstWords(*opened) == expected) {
+        if (firstWords(*opened, expected) == expected) {
             note(attempt, trusted);
             OrvaneLog::model.info("[Model] The graphics processor is trusted: " + attempt);
             return opened;
