@@ -569,6 +569,34 @@ TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
         << Files::read(notes).value_or("").constData();
 }
 
+// However long the person's keys have waited by then.
+TEST_F(LinuxPlatformTest, AnAppThatComesForwardAfterTheWorkGetsNoneOfTheirKeys) {
+    TemporaryFolder folder;
+    for (auto title : {"Worked", "Own"}) {
+        s_desktop->start("xterm", {"-title", title, "-e", "sh", "-c",
+                                   "stty -icanon -echo; exec cat > " + folder.path(title)});
+        ASSERT_TRUE(runUntil([&] {
+            auto all = computer.windows.all();
+            return !all.empty() && all.front().title == title && QFileInfo::exists(folder.path(title));
+        }));
+    }
+    auto all = computer.windows.all();
+    auto worked = *std::ranges::find(all, "Worked", &Window::title);
+    XServer server;
+    auto keys = await(computer.input.holdPersonsKeys());
+    auto behind = computer.apps.keepBehind({.pid = worked.pid});
+    for (bool isDown : {true, false}) Typist::press(server, isDown, XKeys::keycode(server, Qt::Key_A));
+    stays([] { return true; }, 3200ms);
+    server.request("_NET_ACTIVE_WINDOW", xcb_window_t(worked.id));
+    // No event loop runs meanwhile, as when Orvane is busy.
+    QDeadlineTimer end(5000);
+    while (server.focus() != worked.id && !end.hasExpired()) std::this_thread::yield();
+    keys.end();
+    std::this_thread::sleep_for(100ms);
+    EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("Own")) == "a"; }, 5s));
+    EXPECT_EQ(Files::read(folder.path("Worked")), "");
+}
+
 // Alone it opens menus, and the next letters choose in them.
 TEST_F(LinuxPlatformTest, AltIsNeverPressedAloneWhereThePersonsKeysAreHeld) {
     XServer app;

@@ -104,7 +104,6 @@ void HeldKeys::work(std::stop_token stop) {
             continue;
         }
         take();
-        m_alsoTheirs = 0;
         for (; wish && !stop.stop_requested(); wish = this->wish()) {
             m_isPassing = wish.holds == 0;
             read();
@@ -150,6 +149,7 @@ void HeldKeys::take() {
 // Every key waits.
 void HeldKeys::keep() {
     if (m_isAway) take();
+    m_other = {};
     // Orvane's letters would get the person's Shift.
     liftLeft();
     xcb_flush(m_server.connection());
@@ -368,14 +368,18 @@ bool HeldKeys::isTheirs(const Guard& guard) {
         return std::ranges::none_of(popups, guard.isWorks, &XWindow::pid);
     }
     auto around = m_server.around(m_server.focus());
-    if (std::ranges::count(around, guard.theirs) || std::ranges::count(around, m_alsoTheirs)) return true;
     auto windows = m_server.describe(around);
-    if (std::ranges::any_of(windows, ProcessTable::isOrvane, &XWindow::pid)) return true;
-    // No app keeps the person waiting for long.
+    if (std::ranges::count(around, guard.theirs)
+        || std::ranges::any_of(windows, ProcessTable::isOrvane, &XWindow::pid)) {
+        m_other = {};
+        return true;
+    }
+    if (around.empty()) return false;
+    // No app keeps the person waiting for long. But one that comes forward for a moment gets no key.
     constexpr auto longest = std::chrono::seconds(3);
-    if (around.empty() || std::chrono::steady_clock::now() - m_firstPress.load() < longest) return false;
-    m_alsoTheirs = around.front();
-    return true;
+    auto now = std::chrono::steady_clock::now();
+    if (m_other.window != around.front()) m_other = {around.front(), now};
+    return now - m_other.since >= longest;
 }
 
 // Keys go to the person's window at once.

@@ -108,8 +108,11 @@ private:
     bool m_isPassing = false;
     // The person is switching windows, and has their keyboard back.
     bool m_isAway = false;
-    // Another window that has had the keyboard for long.
-    xcb_window_t m_alsoTheirs = 0;
+    // Another window that has the keyboard while keys wait, and since when.
+    struct {
+        xcb_window_t window = 0;
+        Time since{};
+    } m_other;
     std::jthread m_thread;
 };
 
