@@ -63,7 +63,9 @@ TabEnding TabEnding::of(const QString& request, const Done& done) {
     if (done.playsMusic || toHear.isIn(request)) return {Verdict::keep, "something is playing"};
     if (done.sent) return {};
     if (done.sendNotMade) return {Verdict::keep, "the draft was not sent"};
-    if (done.onlyOpened || TabChoice::asksToSee(request))
+    // "Fill in the form" asks for more than to see it.
+    bool wasWanted = done.onlyOpened && !actions.isIn(request);
+    if (wasWanted || TabChoice::asksToSee(request))
         return {Verdict::bringForward, "the page was what was asked for"};
     return {};
 }

@@ -306,6 +306,7 @@ TEST_F(TabToolsTest, WhatWasOnlyOpenedComesForward) {
     EXPECT_FALSE(front("is the shop still up?", true)) << "an answer was read there";
     EXPECT_FALSE(front("tell me what's new in the shop", true, false, Need::web));
     EXPECT_FALSE(front("order two of them", true, true));
+    EXPECT_FALSE(front("fill in the form of the shop", true)) << "nothing was filled in";
 }
 
 TEST_F(TabToolsTest, ShowsAPageInTheBrowserThatHasItUnlessAnotherOneIsNamed) {
