@@ -451,22 +451,28 @@ TEST_F(LinuxPlatformTest, NobodyHearsThatAMenuIsLookedFor) {
     }
 }
 
-// Shows a popup window that takes the keyboard and lets go of it again and again, as menus do.
-static void openMenus(std::stop_token stop, const std::function<void(bool isOpen)>& wait) {
+// Opens and closes a menu again and again. As in GTK, it has the keyboard for a moment before and after it can be seen.
+static void openMenus(std::stop_token stop, std::chrono::microseconds unseen,
+                      const std::function<void(bool isOpen)>& wait) {
     XServer other;
     auto* connection = other.connection();
     constexpr uint32_t unmanaged = 1;
     auto window = xcb_generate_id(connection);
     xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
                       XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
-    xcb_map_window(connection, window);
     while (!stop.stop_requested()) {
         XReply<xcb_grab_keyboard_reply_t> taken(
             xcb_grab_keyboard_reply(connection,
                                     xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
                                                       XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
                                     nullptr));
+        std::this_thread::sleep_for(unseen);
+        xcb_map_window(connection, window);
+        xcb_flush(connection);
         wait(true);
+        xcb_unmap_window(connection, window);
+        xcb_flush(connection);
+        std::this_thread::sleep_for(unseen);
         xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
         xcb_flush(connection);
         wait(false);
@@ -487,7 +493,7 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         return !all.empty() && window == all.begin() && Files::read(notes) == "begun\n";
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 300ms); }));
-    std::jthread menu(openMenus, [](bool) { std::this_thread::sleep_for(std::chrono::microseconds(200)); });
+    std::jthread menu(openMenus, 0us, [](bool) { std::this_thread::sleep_for(std::chrono::microseconds(200)); });
     int closed = 0;
     for (int tries = 0; closed < 300 && tries < 30'000; ++tries)
         closed += computer.input.closeMenu(::getpid());
@@ -553,11 +559,14 @@ TEST_F(LinuxPlatformTest, AMenuBehindThePersonGetsNoneOfTheirKeys) {
         return computer.apps.frontmost().value_or(App()).pid == pid && QFileInfo::exists(notes);
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
-    auto held = await(computer.input.holdPersonsKeys());
-    auto keys = computer.apps.keepBehind({.pid = ::getpid()});
+    HeldKeys keys;
+    auto held = keys.hold();
+    await(keys.areHeld());
+    keys.guard(HeldKeys::Guard{.theirs = XServer().activeWindow(),
+                               .isWorks = [](int process) { return process == ::getpid(); }});
     held.end();
     std::atomic<int> opened = 0;
-    std::jthread menu(openMenus, [&](bool isOpen) {
+    std::jthread menu(openMenus, 5ms, [&](bool isOpen) {
         std::this_thread::sleep_for(std::chrono::milliseconds(isOpen ? opened % 30 : opened++ % 7));
     });
     Typist person("the Quick BROWN fox jumps OVER the lazy dog ", [](QChar, int) { return 4ms; });

@@ -362,10 +362,22 @@ void HeldKeys::liftLeft() {
     for (auto key : std::exchange(m_leftDown, {})) lift(key);
 }
 
+// Whether another window has had the keyboard for so long, while keys wait.
+bool HeldKeys::hasHadKeyboard(xcb_window_t other, std::chrono::milliseconds longest) {
+    auto now = std::chrono::steady_clock::now();
+    if (m_other.window != other) m_other = {other, now};
+    return now - m_other.since >= longest;
+}
+
 bool HeldKeys::isTheirs(const Guard& guard) {
     if (m_server.isKeyboardTaken()) {
         auto popups = m_server.popups();
-        return std::ranges::none_of(popups, guard.isWorks, &XWindow::pid);
+        if (std::ranges::any_of(popups, guard.isWorks, &XWindow::pid)) {
+            m_other = {};
+            return false;
+        }
+        // An app takes the keyboard some time before its menu can be seen, and may keep it for a moment afterwards.
+        return hasHadKeyboard(m_server.root(), std::chrono::milliseconds(300));
     }
     auto around = m_server.around(m_server.focus());
     auto windows = m_server.describe(around);
@@ -374,12 +386,8 @@ bool HeldKeys::isTheirs(const Guard& guard) {
         m_other = {};
         return true;
     }
-    if (around.empty()) return false;
     // No app keeps the person waiting for long. But one that comes forward for a moment gets no key.
-    constexpr auto longest = std::chrono::seconds(3);
-    auto now = std::chrono::steady_clock::now();
-    if (m_other.window != around.front()) m_other = {around.front(), now};
-    return now - m_other.since >= longest;
+    return !around.empty() && hasHadKeyboard(around.front(), std::chrono::seconds(3));
 }
 
 // Keys go to the person's window at once.

@@ -55,6 +55,7 @@ private:
     void keep();
     void pass(const Guard& guard);
     bool isTheirs(const Guard& guard);
+    bool hasHadKeyboard(xcb_window_t other, std::chrono::milliseconds longest);
     void giveBack();
     bool isSwitchingKeyDown() const;
     std::set<xcb_keycode_t> keysDown() const;
@@ -108,7 +109,7 @@ private:
     bool m_isPassing = false;
     // The person is switching windows, and has their keyboard back.
     bool m_isAway = false;
-    // Another window that has the keyboard while keys wait, and since when.
+    // Another window that has the keyboard while keys wait, and since when. The root stands for an unseen menu.
     struct {
         xcb_window_t window = 0;
         Time since{};
