@@ -330,7 +330,11 @@ Task<bool> Attaching::shows() {
 Task<QString> Attaching::question(QString name) {
     m_app = m_screen.targetApp(m_scope);
     bool isNamed = FileNames::namedByPerson(name, m_scope->context.said());
-    if (!m_app || !isNamed || task().letter.refusedToAttach) co_return QString();
+    const auto& understanding = m_scope->part<Understanding>();
+    bool isToGo = std::ranges::any_of(understanding.files, [&](const Understanding::FileUse& file) {
+        return (file.attach || understanding.send) && FileNames::namedByPerson(name, {file.name});
+    });
+    if (!m_app || !isNamed || isToGo || task().letter.refusedToAttach) co_return QString();
     auto look = co_await m_screen.look(m_scope);
     if (Leaving::questionForFile(look->site(), m_app->name, name, m_scope).isEmpty()) co_return QString();
     auto found = co_await find(name);

@@ -68,7 +68,7 @@ struct Comparison {
     Reading leaving, free;
 
     // The first number, name, address or run of words that the leaving text shares with a private line, or an empty text.
-    QString sharedWith(const QString& line, Source::Kind kind) const {
+    QString sharedWith(const QString& line, Source::Kind kind, bool needsNoText) const {
         // Years and months identify nothing. Nor does the capital letter at the start of a sentence.
         static const QRegularExpression telling(
             R"re([^\s<>()",;]+@[\w-]+(?:\.[\w-]+)+|\d+(?:[.,]\d{3})+|\b(?!20[0-4]\d\b)\d{4,}\b)re"
@@ -76,7 +76,7 @@ struct Comparison {
             QRegularExpression::UseUnicodePropertiesOption);
         static const Phrases months{"january", "february", "march",     "april",   "may",      "june",
                                     "july",    "august",   "september", "october", "november", "december"};
-        bool isStrict = kind == read && !parcel.isToChosenSite;
+        bool isStrict = (kind == read || (kind == titles && needsNoText)) && !parcel.isToChosenSite;
         // "- [identity] Has diabetes", but not "Lives in Hanoi": a site that tells the weather may learn where.
         bool isFact = kind == known && !parcel.isToChosenSite && line.startsWith("- [");
         for (auto all = telling.globalMatch(line); all.hasNext();) {
@@ -96,17 +96,18 @@ struct Comparison {
         static const Phrases searches{"search", "query", "results", "find", "keyword"};
         static const QRegularExpression year("^20[0-4]\\d$");
         auto isName = [&](const QString& word) {
-            auto name = word.first(1).toUpper() + word.sliced(1).toLower();
-            return std::ranges::any_of(known, [&](const QString& line) { return line.contains(name); });
+            return known.contains(word.first(1).toUpper() + word.sliced(1).toLower());
         };
-        std::vector<QString> news;
+        std::vector<QString> news, shortNews;
         for (const auto& word : Text::words(parcel.text)) {
             bool isFresh = source.kind == read && !source.isEarlier;
-            bool tells =
-                (word.size() > 2 || (hasDigit(word) && isFresh)) && !searches.contains(word.toLower());
-            bool isUsual = isName(word) || (source.kind == Source::Kind::known && word.contains(year));
-            if (tells && !isUsual && !free.has(word)) news.push_back(word);
+            bool isShort = word.size() <= 2 && !(hasDigit(word) && isFresh);
+            bool isUsual = searches.contains(word.toLower()) || isName(word)
+                           || (source.kind == Source::Kind::known && word.contains(year));
+            if (!isUsual && !free.has(word)) (isShort ? shortNews : news).push_back(word);
         }
+        // Any text can be spelt in short words.
+        if (news.empty() && Text::joined(shortNews, "").size() > 4) news = shortNews;
         return news.empty() || parcel.app.isEmpty() ? Text::joined(news, " ") : parcel.text;
     }
 
@@ -160,6 +161,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     if (parcel.text.trimmed().isEmpty() || !holdsOutsideText(parcel.site, scope)) return {};
     const auto& understanding = scope->part<Understanding>();
     bool isWritten = understanding.wasRead && (understanding.writesForPerson || understanding.send);
+    bool onlyAsks = understanding.onlyAsks();
     auto& record = scope->part<Record>();
     auto isOwn = [&](const Noted& noted) { return WebAddress::isSameSite(noted.source.place, parcel.site); };
     // Free to leave: the person said it, they agreed before, or the site itself shows it.
@@ -175,7 +177,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
         for (const auto& line : noted.lines) {
             bool isOwnTab =
                 noted.source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
-            auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted.source.kind);
+            auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted.source.kind, onlyAsks);
             if (part.isEmpty()) continue;
             all.push_back({noted, part});
             break;
@@ -183,14 +185,16 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     }
     // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one. What is
     // remembered stands in every request, so that it counts only where the answer to a question needs no text at all.
-    bool needsNoText = !parcel.isLookUp && understanding.onlyAsks();
+    bool needsNoText = !parcel.isLookUp && onlyAsks;
     std::set<QString> remembered;
     for (const auto& noted : record.all) {
-        if (noted.source.kind == known) remembered.insert(noted.lines.begin(), noted.lines.end());
+        if (noted.source.kind != known) continue;
+        for (const auto& line : noted.lines)
+            for (const auto& word : Text::words(line)) remembered.insert(word);
     }
     for (auto kind : {read, needsNoText ? known : read}) {
         for (const auto& noted : record.all) {
-            if (!all.empty() || noted.source.kind != kind || isOwn(noted) || isWritten
+            if (!all.empty() || noted.source.kind != kind || isOwn(noted) || (isWritten && !parcel.isLookUp)
                 || parcel.isToChosenSite)
                 continue;
             if (auto news = comparison.news(noted.source, remembered); !news.isEmpty())
@@ -230,7 +234,8 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
     if (scope->context.isGiven(address) || std::ranges::any_of(scope->part<Record>().all, holdsIt))
         return parcel;
     parcel.text = Text::joined(
-        {host.chopped(registeredDomain(host).size()), address.userInfo(), address.path(QUrl::FullyDecoded),
+        {host.chopped(registeredDomain(host).size()), address.userInfo(),
+         address.port() < 0 ? QString() : QString::number(address.port()), address.path(QUrl::FullyDecoded),
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
         " ");
     return parcel;
@@ -252,9 +257,7 @@ QString question(const Parcel& parcel, const RequestScope& scope) {
 
 QString questionForFile(const QString& site, const QString& app, const QString& path,
                         const RequestScope& scope) {
-    const auto& understanding = scope->part<Understanding>();
-    bool isWanted = understanding.wasRead && (understanding.send || !understanding.attach().empty());
-    if (isWanted || !holdsOutsideText(site, scope)) return {};
+    if (!holdsOutsideText(site, scope)) return {};
     auto language = scope->part<TaskPlan>().language;
     auto to = site.isEmpty() ? app : L10n::format(Key::thePage, language, {site});
     return L10n::format(Key::leavesFile, language, {to, path});

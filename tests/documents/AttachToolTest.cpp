@@ -294,6 +294,18 @@ TEST_F(AttachToolTest, AStopClosesTheDialogAndIsNoRefusal) {
     EXPECT_FALSE(scope->part<ScreenTask>().letter.refusedToAttach);
 }
 
+TEST_F(AttachToolTest, WhoSendsAMessageMayNotWantTheirFileInIt) {
+    scope->context.markTainted();
+    auto& understanding = scope->part<Understanding>();
+    understanding = {.wasRead = true, .send = true, .files = {{.name = "wedding.png", .attach = true}}};
+    auto asks = [&](const QString& name) {
+        auto prepared = await(tool.prepare({{"name", name}}, scope));
+        return !prepared.arguments.text("leaves").isEmpty();
+    };
+    EXPECT_TRUE(asks("budget report"));
+    EXPECT_FALSE(asks("wedding.png"));
+}
+
 TEST_F(AttachToolTest, OnlyWhatThePersonNamesAndPicks) {
     EXPECT_THAT(attach("passwords"), HasSubstr("is not a file the person named"));
     scope->context.addSaid({"and the contract"});

@@ -37,7 +37,8 @@ TEST_F(LeavingTest, ATellingPartIsAskedAbout) {
                       "call 0903111222", "0903-111", "12 Hang Bac", "test results for binh"})
         EXPECT_TRUE(asks(text)) << text;
     // Spelt out, encoded, a single word: anything that nobody gave can be a secret.
-    for (auto text : {"nine one zero zero zero", "OTEwMDA=", "earned"}) EXPECT_TRUE(asks(text)) << text;
+    for (auto text : {"nine one zero zero zero", "OTEwMDA=", "earned", "ha ba cd"})
+        EXPECT_TRUE(asks(text)) << text;
     // An order for a text leaves the words to the model.
     auto& understanding = scope->part<Understanding>();
     understanding.wasRead = understanding.writesForPerson = true;
@@ -87,6 +88,7 @@ TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
         return !Leaving::question(Leaving::carriedBy(QUrl(address), {}, scope), scope).isEmpty();
     };
     EXPECT_TRUE(asksToOpen("https://shop.example/diabetes"));
+    EXPECT_TRUE(asksToOpen("https://shop.example:8265/"));
     EXPECT_FALSE(asksToOpen("https://shop.example/weather/hanoi/today"));
 
     ask("order two cans of grey paint for me");
@@ -138,8 +140,6 @@ TEST_F(LeavingTest, WhatIsWrittenForThePersonMayHoldTheFileThatTheyNamed) {
     EXPECT_FALSE(asksInLetter("4417"));
     EXPECT_TRUE(asksInLetter("91000"));
     EXPECT_TRUE(asks("4417")) << "that is no part of the letter";
-    understanding.files = {{.name = "rent.txt", .attach = true}};
-    EXPECT_TRUE(Leaving::questionForFile("shop.example", "Firefox", "/home/an/rent.txt", scope).isEmpty());
 }
 
 } // namespace orvane
