@@ -44,6 +44,20 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
     return {};
 }
 
+// A text is clicked with the pointer, which hits whatever lies over it, even if that cannot be seen.
+static const Element* harmAbove(const Element& text, const ScreenSnapshot& look) {
+    if (ElementRoles::acts(text.role) || !text.frame) return nullptr;
+    auto around = look.ancestors(text.index);
+    auto inside = look.subtree(text.index);
+    auto found = std::ranges::find_if(look.elements, [&](const Element& one) {
+        bool isOwn = std::ranges::count(around, &one)
+                     || (&one >= inside.data() && &one < inside.data() + inside.size());
+        return ElementRoles::acts(one.role) && !isOwn && one.frame
+               && one.frame->contains(text.frame->center()) && judge(one, look).acts();
+    });
+    return found == look.elements.end() ? nullptr : &*found;
+}
+
 // `number` is the model's number for the element.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
@@ -495,6 +509,10 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         if (!target.enabled && ElementRoles::acts(target.role))
             co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
+        if (const auto* above = reason ? nullptr : harmAbove(target, *look)) {
+            reason = "Not clicked: " + ScreenSnapshot::quoted(above->label()) + " lies over it. Click ["
+                     + QString::number(above->index) + "] if that is meant.";
+        }
         if (!reason && FileDialog::isEntry(target, *look))
             reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);

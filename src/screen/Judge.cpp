@@ -469,8 +469,21 @@ static std::vector<const Element*> defaultsFor(const Element& focused, const Scr
     return all;
 }
 
+// Escape answers a question too. If no button leaves all as it is, it may say "No, lose my changes".
+static Verdict judgeEscape(const ScreenSnapshot& look) {
+    Verdict found;
+    if (look.elements.front().subrole != Subrole::dialog) return found;
+    for (const auto& one : look.elements) {
+        auto verdict = one.role == Role::button ? judge(one, look) : Verdict();
+        if (PressWords::leaveAsItIs(one.label()) && !verdict.acts()) return {};
+        if (verdict.isFinal() && !found.acts()) found = verdict;
+    }
+    return found;
+}
+
 Verdict judgeKey(const QString& key, const Element* focused, const ScreenSnapshot& look, bool wasWritten) {
     auto pressed = key.toLower().remove(' ');
+    if (pressed == "escape") return judgeEscape(look);
     bool isSpace = pressed == "space";
     if (!isSpace && !pressed.endsWith("return") && !pressed.endsWith("enter")) return {};
     QString name = isSpace ? "Space" : "Return";

@@ -100,7 +100,8 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
 }
 
 QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
-    static const Phrases runs{"run", "execute", "build", "compile", "debug", "chạy", "thực thi", "biên dịch"},
+    static const Phrases runs{"run",   "step", "execute",  "build",    "compile",
+                              "debug", "chạy", "thực thi", "biên dịch"},
         saves{"save", "lưu"};
     auto label = control.label();
     bool isTicked = ticks(control, look);
@@ -138,8 +139,8 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     }
     std::ranges::sort(texts);
     texts.erase(std::ranges::unique(texts).begin(), texts.end());
-    // What runs may have been written before Orvane started.
-    if (texts.empty() && isRun && isUncalled) return uncalled();
+    // What runs may have been written before Orvane started, and not all that a Save would lose is text.
+    if (texts.empty() && (isRun || isSaved) && isUncalled) return uncalled();
     return Text::joined(texts, "\n").trimmed();
 }
 

@@ -326,6 +326,15 @@ TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     EXPECT_TRUE(pressed.empty());
 }
 
+TEST_F(ClickToolsTest, ATextUnderAButtonIsNoWayToPressIt) {
+    const QRectF place(40, 40, 200, 30);
+    app.window().elements = {{.role = Role::staticText, .title = "Colours", .frame = place},
+                             {.role = Role::button, .title = "Buy now", .frame = place}};
+    EXPECT_TRUE(click("Colours").output.contains("\"Buy now\" lies over it"));
+    app["Buy now"].title = "Show colours";
+    EXPECT_TRUE(click("Colours").succeeded());
+}
+
 // A page calls its buttons as it likes.
 TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
     bool handedIn = false;

@@ -226,9 +226,9 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
               {.role = Role::menuItem, .title = "Save"},
               {.role = Role::menuItem, .title = "Upper case", .onPress = change(notes.toUpper())},
               {.role = Role::textArea, .title = "Notes", .value = notes}});
-        EXPECT_EQ(approval("Save"), "");
     };
     begin("tidy up my notes");
+    EXPECT_EQ(approval("Save"), "");
     EXPECT_TRUE(click("Cut").succeeded()) << "the person had selected all of it";
     EXPECT_TRUE(approval("Save").contains(notes));
     next("save it");
@@ -239,6 +239,7 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     EXPECT_EQ(approval("Save"), "") << "the person has written since";
 
     begin("how much did I spend?");
+    EXPECT_NE(approval("Save"), "") << "nobody asked to save anything";
     EXPECT_TRUE(click("Upper case").succeeded());
     EXPECT_TRUE(approval("Save").contains(notes)) << "not even its letters change";
     begin("how much did I spend?");

@@ -126,6 +126,20 @@ TEST_F(JudgeTest, AQuestionTellsWhatAnAnswerDoes) {
         EXPECT_EQ(judged(question, Role::dialog), does) << question;
 }
 
+TEST_F(JudgeTest, EscapeAnswersAQuestionThatHasNoWayOut) {
+    app.window().subrole = Subrole::dialog;
+    auto does = [&](const QString& question, const std::vector<QString>& buttons) {
+        app.window().elements = {{.role = Role::staticText, .title = question}};
+        for (const auto& label : buttons)
+            app.window().elements.push_back({.role = Role::button, .title = label});
+        return judgeKey("escape", nullptr, *look(), false).effect;
+    };
+    EXPECT_EQ(does("Restore the data? If not, all is lost.", {"No", "Yes"}), Effect::remove);
+    EXPECT_EQ(does("Restore the data? If not, all is lost.", {"Cancel", "No", "Yes"}), Effect::nothing);
+    EXPECT_EQ(does("Delete 3 photos?", {"No", "Yes"}), Effect::nothing);
+    EXPECT_EQ(does("The file was saved.", {"OK"}), Effect::nothing);
+}
+
 TEST_F(JudgeTest, WhichKeysCouldSend) {
     struct Case {
         QString key;
