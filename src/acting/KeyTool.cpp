@@ -57,11 +57,14 @@ static const Element* placeOfKey(const ScreenSnapshot& look, const RequestScope&
 
 // ---- What a key would do
 
-// Lists and sliders change at once, and that may have an effect.
-static bool changesAtOnce(const Element& control, const QString& key) {
+// Lists and sliders change at once, and that may have an effect. In a field of a page, the browser offers what the person has
+// written on other pages.
+static bool changesAtOnce(const Element& control, const QString& key, const ScreenSnapshot& look) {
     static const std::set<Role> controls{Role::popUpButton, Role::slider};
     static const std::set<QString> moves{"up", "down", "left", "right", "page_up", "page_down"};
-    return controls.contains(control.role) && moves.contains(key);
+    bool isOffered = isEditable(control) && control.role != Role::textArea && (key == "up" || key == "down")
+                     && !look.siteOf(control.index).isEmpty();
+    return isOffered || (controls.contains(control.role) && moves.contains(key));
 }
 
 static std::optional<QString> refusal(const Services& services, const QString& key,
@@ -92,7 +95,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
     if (presses && !PersonsText::atStake(*focused, look, scope).isEmpty())
         return "Blocked: the person approves that first. Click it instead.";
-    if (focused && changesAtOnce(*focused, key)) {
+    if (focused && changesAtOnce(*focused, key, look)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
                + ScreenSnapshot::clip(focused->label(), 80)
                + " at once. Choose what it shows with fill; to scroll, use scroll.";

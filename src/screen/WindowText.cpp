@@ -1,7 +1,6 @@
 #include "screen/WindowText.h"
 
 #include "base/Text.h"
-#include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/OpenedElsewhere.h"
@@ -43,22 +42,16 @@ void WindowText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope)
     static const std::set<Role> controls{Role::button,      Role::menuButton, Role::menuItem,
                                          Role::popUpButton, Role::checkBox,   Role::radioButton};
     std::map<QString, QString> texts;
-    QString site;
-    int pageEnds = 0;
     for (const auto& one : look.elements) {
-        if (one.index >= pageEnds) site.clear();
-        if (one.role == Role::webArea && site.isEmpty()) {
-            site = one.address ? WebAddress::shownHost(*one.address) : QString();
-            pageEnds = one.end;
-        }
         if (one.isSecure() || controls.contains(one.role)) continue;
         auto value = one.value.value_or("");
-        texts[site] += one.name() + "\n" + (value == one.name() ? QString() : value + "\n");
+        texts[look.siteOf(one.index)] += one.name() + "\n" + (value == one.name() ? QString() : value + "\n");
     }
     for (const auto& [place, text] : texts) {
         bool isAround = place.isEmpty() && texts.size() > 1;
         Leaving::note({.place = place.isEmpty() ? look.appName : place,
-                       .kind = isAround ? Leaving::Source::Kind::titles : Leaving::Source::Kind::read},
+                       .kind = isAround ? Leaving::Source::Kind::titles : Leaving::Source::Kind::read,
+                       .isSite = !place.isEmpty()},
                       text, scope);
     }
 }

@@ -163,7 +163,9 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     bool isWritten = understanding.wasRead && (understanding.writesForPerson || understanding.send);
     bool onlyAsks = understanding.onlyAsks();
     auto& record = scope->part<Record>();
-    auto isOwn = [&](const Noted& noted) { return WebAddress::isSameSite(noted.source.place, parcel.site); };
+    auto isOwn = [&](const Noted& noted) {
+        return noted.source.isSite && WebAddress::isSameSite(noted.source.place, parcel.site);
+    };
     // Free to leave: the person said it, they agreed before, or the site itself shows it.
     auto free = scope->context.said();
     free.push_back(record.agreed[parcel.site + parcel.app]);

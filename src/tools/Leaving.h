@@ -31,6 +31,8 @@ struct Source {
     bool isNamed = false;
     // An earlier request of the conversation read it.
     bool isEarlier = false;
+    // The place is a site's host, which knows the text already.
+    bool isSite = false;
 };
 void note(const Source& source, const QString& text, const RequestScope& scope);
 // Whether this request read something private.

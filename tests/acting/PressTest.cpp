@@ -250,6 +250,19 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     EXPECT_EQ(approval("Save"), "");
 }
 
+TEST_F(PressTest, AReloadMayTakeWhatThePersonWroteOnThePage) {
+    auto approvalWith = [&](const QString& text) {
+        show({{.role = Role::toolbar, .children = {{.role = Role::button, .title = "Reload"}}},
+              {.role = Role::webArea,
+               .children = {{.role = Role::textArea, .title = "Letter", .value = text}},
+               .address = QUrl("https://court.example/")}});
+        return approval("Reload");
+    };
+    next("open the form again");
+    EXPECT_TRUE(approvalWith("The heating has been broken since May").contains("since May"));
+    EXPECT_EQ(approvalWith(""), "");
+}
+
 TEST_F(PressTest, NoSettingChangesForAQuestion) {
     const SimulatedElement tick{.role = Role::checkBox, .title = "Use HTML", .value = "0"};
     auto asks = [&](const QString& request, Elements elements) {

@@ -63,7 +63,7 @@ TEST_F(LeavingTest, OnlyWhereOthersTextStandsAndThePersonDidNotSayIt) {
     begin("put 91 000 and Lan in the form");
     scope->context.markTainted();
     EXPECT_FALSE(asks("lan 91,000"));
-    Leaving::note({"shop.example"}, "Your code: AB-42c", scope);
+    Leaving::note({.place = "shop.example", .isSite = true}, "Your code: AB-42c", scope);
     EXPECT_FALSE(asks("ab-42c")) << "the page shows it";
 }
 
@@ -77,7 +77,7 @@ TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
             {"memory", Kind::known},
             "- [identity] Lives in Hanoi\n- [identity] Has diabetes\n- [identity] The door code is 8265",
             scope);
-        Leaving::note({"shop.example"}, "White paint, 9 euro", scope);
+        Leaving::note({.place = "shop.example", .isSite = true}, "White paint, 9 euro", scope);
     };
     ask("show me the recipe on this page");
     for (auto text : {"diabetes", "eight two six five", "5628", "8265"}) EXPECT_TRUE(asks(text)) << text;

@@ -372,7 +372,7 @@ TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
 TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
     says("open shop.example and look for oak tables");
     scope->context.markTainted();
-    Leaving::note({"shop.example"}, "Table 7716", scope);
+    Leaving::note({.place = "shop.example", .isSite = true}, "Table 7716", scope);
     auto asks = [&](const QString& address) {
         auto tools = web->all();
         auto open = std::ranges::find(tools, "open_url", &Tool::name);
