@@ -66,6 +66,8 @@ Task<> NamedMaterial::gather(Understanding& understanding, std::vector<QString> 
     if (std::ranges::any_of(said, isQuoted)) understanding.writesForPerson = false;
 
     if (understanding.pasted && !said.empty()) {
+        // Others may have written it, however short it is.
+        scope->context.markTainted();
         auto longest = std::ranges::max_element(said, {}, &Text::length);
         if (Text::length(*longest) >= shortestPasted)
             understanding.material.push_back({.name = "the text they pasted",

@@ -1,6 +1,7 @@
 #include "screen/ComposeReader.h"
 
 #include "base/Text.h"
+#include "screen/Surroundings.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -239,8 +240,13 @@ bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenS
     static const Phrases onward{"next",   "continue",  "sign in",  "log in",   "log on",
                                 "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
     auto label = button.label();
-    // "Go" may also send a message, if it is not the form's default button.
-    bool isYes = button.role == Role::button && PressWords::agreeing.contains(label);
+    // "Go" may also send a message, if it is not the form's default button. So may "Reply" beside "Cancel".
+    bool isBesideCancel = std::ranges::any_of(Surroundings(button, look).beside(), [](const auto* one) {
+        return PressWords::leaveAsItIs(one->label());
+    });
+    bool isYes =
+        button.role == Role::button
+        && (PressWords::agreeing.contains(label) || (isBesideCancel && !PressWords::onlyShow(label)));
     if (!look.hasAncestor(button.index, Role::webArea) || ElementRoles::editable.contains(button.role)
         || isInPageOfApp(button, look) || PressWords::search.isIn(label)
         || (button.isDefault ? asking.isIn(label) : !isYes))

@@ -19,13 +19,16 @@ using PersonsText::Known;
 
 namespace {
 
-// Counts the letters of the words that `text` lacks, with a blank for each. New words may stand anywhere.
+// Counts the letters of the words that `text` lacks, with a blank for each. New words may stand anywhere. A digit weighs as much
+// as ten letters: another account number is no correction of the spelling.
 qsizetype lettersLost(const QString& theirs, const QString& text) {
     std::map<QString, int> kept;
     for (const auto& word : Text::words(ReadBack::normalized(text))) ++kept[word];
     qsizetype lost = 0;
     for (const auto& word : Text::words(ReadBack::normalized(theirs))) {
-        if (--kept[word] < 0) lost += Text::length(word) + 1;
+        if (--kept[word] < 0)
+            lost += Text::length(word) + 1
+                    + 9 * std::ranges::count_if(word, [](QChar one) { return one.isDigit(); });
     }
     return lost;
 }

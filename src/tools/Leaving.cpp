@@ -34,6 +34,9 @@ bool hasDigit(const QString& text) {
     return std::ranges::any_of(text, [](QChar one) { return one.isDigit(); });
 }
 
+// "- [identity] Has diabetes"
+bool isFact(const QString& line) { return line.startsWith("- ["); }
+
 // Every run of three words in a line.
 std::vector<QString> triplesIn(const std::vector<QString>& words) {
     std::vector<QString> triples;
@@ -77,13 +80,13 @@ struct Comparison {
         static const Phrases months{"january", "february", "march",     "april",   "may",      "june",
                                     "july",    "august",   "september", "october", "november", "december"};
         bool isStrict = (kind == read || (kind == titles && needsNoText)) && !parcel.isToChosenSite;
-        // "- [identity] Has diabetes", but not "Lives in Hanoi": a site that tells the weather may learn where.
-        bool isFact = kind == known && !parcel.isToChosenSite && line.startsWith("- [");
+        // But not "Lives in Hanoi": a site that tells the weather may learn where.
+        bool isTelling = kind == known && !parcel.isToChosenSite && isFact(line);
         for (auto all = telling.globalMatch(line); all.hasNext();) {
             auto part = all.next().captured();
             bool hasLetters = std::ranges::any_of(part, [](QChar one) { return one.isLetter(); });
             bool isWord = std::ranges::all_of(part, [](QChar one) { return one.isLower(); });
-            bool counts = isWord ? isFact : isStrict || !hasLetters || part.contains('@');
+            bool counts = isWord ? isTelling : isStrict || !hasLetters || part.contains('@');
             if (counts && leaving.has(part) && !free.has(part) && !months.contains(part)) return part;
         }
         return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
@@ -267,9 +270,10 @@ QString questionForFile(const QString& site, const QString& app, const QString& 
 
 void noteAgreed(const Parcel& parcel, const RequestScope& scope) {
     auto agreed = parcel.text + "\n";
-    // A form asks for each known detail of the person. One approval covers them all.
+    // A form asks for name, address and phone. One approval covers them all, but no other fact about the person.
     for (const auto& [noted, part, isGuess] : toldBy(parcel, scope)) {
-        for (const auto& line : noted.lines) agreed += noted.source.kind == known ? line + "\n" : QString();
+        for (const auto& line : noted.lines)
+            agreed += noted.source.kind == known && !isFact(line) ? line + "\n" : QString();
     }
     scope->part<Record>().agreed[parcel.site + parcel.app] += agreed;
 }

@@ -359,6 +359,19 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
     EXPECT_TRUE(handedIn);
 }
 
+TEST_F(ClickToolsTest, AReplyBesideACancelSendsWhatWasWritten) {
+    auto replies = [&](const QString& text) {
+        app.window().elements = {{.role = Role::webArea,
+                                  .children = {{.role = Role::staticText, .title = "Anna: who has one?"},
+                                               {.role = Role::textArea, .title = "Your text", .value = text},
+                                               {.role = Role::button, .title = "Cancel"},
+                                               {.role = Role::button, .title = "Reply"}}}};
+        return click("Reply");
+    };
+    EXPECT_TRUE(replies("").succeeded()) << "it opens the field";
+    EXPECT_TRUE(replies("I hate you").output.contains("propose_send"));
+}
+
 // Some browsers show them as a text of their own.
 TEST_F(ClickToolsTest, TheWordsBesideATickBoxTickIt) {
     app.window().elements = {

@@ -238,6 +238,16 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     app["Notes"].value = "Bread";
     EXPECT_EQ(approval("Save"), "") << "the person has written since";
 
+    const QString invoice =
+        "Pleas pay to DE44 5001 0517 5407 3249 31 until Friday, and thank you for your trust.";
+    next("correct the spelling");
+    show({{.role = Role::button, .title = "Save"},
+          {.role = Role::textArea, .title = "Invoice", .value = invoice}});
+    EXPECT_TRUE(fill("Invoice", QString(invoice).replace("Pleas ", "Please ")).succeeded());
+    EXPECT_EQ(approval("Save"), "");
+    app["Invoice"].value = QString(invoice).replace("5001 0517 5407", "1203 0000 9911");
+    EXPECT_TRUE(approval("Save").contains(invoice)) << "another account";
+
     begin("how much did I spend?");
     EXPECT_NE(approval("Save"), "") << "nobody asked to save anything";
     EXPECT_TRUE(click("Upper case").succeeded());

@@ -124,6 +124,9 @@ TEST_F(LeavingTest, NobodyIsAskedTwice) {
     EXPECT_TRUE(asks("91,000", "other.example"));
     Leaving::noteAgreed({"shop.example", "0903111222"}, scope);
     EXPECT_FALSE(asks("12 Hang Bac")) << "a form asks for all of it";
+    Leaving::note({"memory", Kind::known}, "- [identity] Has diabetes", scope);
+    Leaving::noteAgreed({"shop.example", "0903111222"}, scope);
+    EXPECT_TRUE(asks("diabetes")) << "but for no illness";
 }
 
 TEST_F(LeavingTest, WhatIsWrittenForThePersonMayHoldTheFileThatTheyNamed) {
