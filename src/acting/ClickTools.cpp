@@ -432,15 +432,16 @@ Task<> Click::clickAgainWhereNothingChanged() {
 
 // The approved element in the current look; nothing if it changed. A redrawn list may have the same button in each row.
 static std::optional<Element> approvedIn(SnapshotPointer look, const Element& shown,
-                                         const JsonObject& arguments) {
+                                         const JsonObject& arguments, Duration now) {
     auto subject = arguments.text("subject");
+    auto passed = now - std::chrono::milliseconds(arguments["seen_at"].intValue().value_or(0));
     bool isSameWindow =
         look->appName == arguments.text("app") && look->windowTitle == arguments.text("window");
     std::vector<const Element*> same;
     for (const auto& one : look->elements) {
         bool isSame = isSameWindow && one.role == shown.role && one.label() == arguments.text("label")
                       && look->siteOf(one.index) == arguments.text("site")
-                      && Surroundings::isSameSubject(Surroundings(one, *look).subject(), subject);
+                      && Surroundings::isSameSubject(subject, Surroundings(one, *look).whole(), passed);
         if (isSame) same.push_back(&one);
     }
     // Of several alike, only the original will do.
@@ -455,7 +456,7 @@ static Task<std::optional<Element>> approvedElement(Element shown, JsonObject ar
     auto start = services.clock.steady();
     while (true) {
         auto look = co_await services.screen.look(scope);
-        auto found = approvedIn(look, shown, arguments);
+        auto found = approvedIn(look, shown, arguments, services.clock.steady());
         if (found || services.clock.steady() - start >= longest) co_return found;
         co_await services.clock.sleep(100ms, scope.stop);
     }
@@ -605,10 +606,9 @@ static QString placeAmongLookAlikes(const Element& control, const QString& subje
     return all > 1 ? " (" + QString::number(own) + " / " + QString::number(all) + ")" : QString();
 }
 
-// Some apps report a button before the text beside it.
-static Task<SnapshotPointer> lookWithSubject(Element target, SnapshotPointer look, Services services,
-                                             RequestScope scope) {
-    if (!Surroundings(target, *look).subject().isEmpty()) co_return look;
+// The person reads what stands there now. Some apps also report a button before the text beside it.
+static Task<SnapshotPointer> latestLook(Element target, SnapshotPointer look, Services services,
+                                        RequestScope scope) {
     try {
         auto now = co_await services.screen.look(scope);
         co_return now->index(target.node) ? now : look;
@@ -633,7 +633,7 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto target = *element;
     target.update(*now);
     if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
-    look = co_await lookWithSubject(target, look, services, scope);
+    look = co_await latestLook(target, look, services, scope);
     if (auto index = look->index(target.node)) target = *look->element(*index);
     auto site = look->siteOf(target.index);
     std::vector<QString> places{site, look->appName, look->windowTitle};
@@ -645,7 +645,8 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     const auto& status = scope->part<ScreenTask>().status;
     if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
     arguments.set("summary", summary);
-    arguments.set("subject", subject);
+    arguments.set("subject", Surroundings(target, *look).whole());
+    arguments.set("seen_at", qint64(1000 * seconds(services.clock.steady())));
     arguments.set("app", look->appName);
     arguments.set("window", look->windowTitle);
     arguments.set("site", site);
@@ -692,7 +693,7 @@ Tool ScreenAgentTools::confirmClick(Services services) {
         .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
         .tier = SecurityTier::dangerous,
         .prepare = with(services, prepareConfirmedClick),
-        .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "clipboard",
+        .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "seen_at", "clipboard",
                          "destructive_kind"},
         .approvalChannels = previewChannels(),
         .run =

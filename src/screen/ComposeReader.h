@@ -51,6 +51,8 @@ bool isContactForm(int send, const ScreenSnapshot& look);
 // Whether it is a button without a name beside a message field: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
+// The line for a control that was ticked, chosen or set; empty for all others.
+QString choice(const ScreenSnapshot::Element& element);
 // The file's real name: Thunderbird writes "report .pdf".
 QString fileName(const QString& shown);
 // Whether a text shows the file's name. Apps may cut a long one.

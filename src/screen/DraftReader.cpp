@@ -12,6 +12,16 @@
 
 namespace orvane {
 
+QString ComposeReader::choice(const ScreenSnapshot::Element& element) {
+    auto label = element.label(), value = element.value.value_or("");
+    if (element.role == Role::checkBox || element.role == Role::radioButton || element.role == Role::row)
+        return value == "1" ? "☑ " + label : "";
+    bool isChoice = element.role == Role::popUpButton || element.role == Role::slider
+                    || element.role == Role::incrementor;
+    if (!isChoice) return {};
+    return value.isEmpty() || value == label ? label : label + ": " + value;
+}
+
 namespace {
 
 using Element = ScreenSnapshot::Element;
@@ -164,17 +174,6 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
         }
     }
     return names;
-}
-
-// The line for a control that was ticked, chosen or set; empty for all others.
-QString choice(const Element& element) {
-    auto label = element.label(), value = element.value.value_or("");
-    if (element.role == Role::checkBox || element.role == Role::radioButton || element.role == Role::row)
-        return value == "1" ? "☑ " + label : "";
-    bool isChoice = element.role == Role::popUpButton || element.role == Role::slider
-                    || element.role == Role::incrementor;
-    if (!isChoice) return {};
-    return value.isEmpty() || value == label ? label : label + ": " + value;
 }
 
 // ---- Recipients
@@ -543,7 +542,7 @@ QString Form::body() const {
 
 QString Form::choices() const {
     std::vector<QString> texts;
-    for (const auto* part : m_parts) texts.push_back(choice(*part));
+    for (const auto* part : m_parts) texts.push_back(ComposeReader::choice(*part));
     texts.push_back(earlier());
     std::erase(texts, QString());
     return Text::joined(texts, "\n");
@@ -554,7 +553,7 @@ QString Form::form() const {
     std::vector<QString> texts;
     for (const auto* part : m_parts) {
         auto value = part->value.value_or("").trimmed(), label = part->label();
-        auto text = !writes(*part)                       ? choice(*part)
+        auto text = !writes(*part)                       ? ComposeReader::choice(*part)
                     : value.isEmpty() || label.isEmpty() ? value
                                                          : label + ": " + value;
         if (!text.isEmpty()) texts.push_back(text);

@@ -26,7 +26,8 @@ Surroundings::Surroundings(const Element& control, const ScreenSnapshot& look)
     : m_control(control), m_look(look) {
     for (const auto* one : look.ancestors(control.index)) {
         if (!dialog && (one->role == Role::dialog || one->subrole == Subrole::dialog)) dialog = one;
-        if (!page && one->role == Role::webArea) page = one;
+        // The outermost: a payment often has a frame of its own, which is a page in the page.
+        if (one->role == Role::webArea) page = one;
     }
 }
 
@@ -180,27 +181,12 @@ QString Surroundings::chosen() const {
     return ScreenSnapshot::clip(Text::joined(all, " · "), 600);
 }
 
-std::vector<QString> Surroundings::filledIn() const {
-    static const std::set<Role> controls{Role::popUpButton, Role::slider, Role::incrementor};
-    const auto* form = page;
-    for (const auto* one : m_look.ancestors(m_control.index)) {
-        if (one->subrole == Subrole::form) form = one;
-    }
-    std::vector<QString> all;
-    for (const auto& one : m_look.subtree(form->index)) {
-        auto value = one.value.value_or("").simplified();
-        bool isTicked = (one.role == Role::checkBox || one.role == Role::radioButton) && value == "1";
-        bool isFilled = (isField(one) || controls.contains(one.role)) && !PressWords::search.isIn(one.label())
-                        && !one.isSecure() && !value.isEmpty();
-        if (isTicked || isFilled) all.push_back(one.label().simplified() + (isTicked ? "" : ": " + value));
-    }
-    return all;
-}
-
 QString Surroundings::subject() const {
     static const std::set<Role> large{Role::window,  Role::webArea,    Role::toolbar,    Role::menu,
                                       Role::menuBar, Role::splitGroup, Role::scrollArea, Role::tabGroup};
-    auto asked = dialog ? joined(texts(m_look.subtree(dialog->index))) : QString();
+    auto does = judge(m_control, m_look).effect;
+    bool isOrder = does == Effect::pay || does == Effect::share;
+    auto asked = dialog && !isOrder ? joined(texts(m_look.subtree(dialog->index))) : QString();
     if (!asked.isEmpty()) return asked;
     std::vector<QString> all;
     bool isOneOfMany = false;
@@ -211,29 +197,52 @@ QString Surroundings::subject() const {
         all = {joined(isOneOfMany ? ownPart(inside) : texts(inside))};
         if (isOneOfMany || !all.front().isEmpty()) break;
     }
-    if (auto does = judge(m_control, m_look).effect; page && (does == Effect::pay || does == Effect::share)) {
-        auto fields = filledIn();
-        // A field's label stands in the page too.
-        auto isLabel = [&](const Element* text) {
-            auto label = text->name().simplified() + ": ";
-            return std::ranges::any_of(fields, [&](auto& field) { return field.startsWith(label); });
-        };
-        auto before = this->asked();
-        std::erase_if(before, isLabel);
-        if (!isOneOfMany) all = {joined(before)};
-        std::ranges::copy(fields, std::back_inserter(all));
-        std::ranges::copy(totals(), std::back_inserter(all));
-    } else if (!isOneOfMany && !m_look.isListed(m_control.index)) {
-        all.push_back(chosen());
+    if (isOrder) {
+        auto lines = totals();
+        // Each row of a list is an order of its own. But a long order has the same button at both ends.
+        bool isOfRow = isOneOfMany && lines.empty();
+        constexpr qsizetype most = 600, mostOfShared = 200;
+        auto order = orderText().shortened(isOfRow ? 0 : does == Effect::pay ? most : mostOfShared);
+        // The total may stand far from the button.
+        std::erase_if(lines,
+                      [said = QString(order).remove(" ·")](auto& line) { return said.contains(line); });
+        if (!isOneOfMany) all.clear();
+        all.push_back(order);
+        std::ranges::copy(lines, std::back_inserter(all));
+        std::erase(all, QString());
+        return Text::joined(all, "\n");
     }
+    if (!isOneOfMany && !m_look.isListed(m_control.index)) all.push_back(chosen());
     std::erase(all, QString());
     return all.empty() ? question() : Text::joined(all, " · ");
 }
 
-bool Surroundings::isSameSubject(const QString& one, const QString& other) {
+OrderText Surroundings::orderText() const {
+    return {m_control, m_look, page ? *page : dialog ? *dialog : m_look.elements.front()};
+}
+
+QString Surroundings::whole() const {
+    bool isPaid = judge(m_control, m_look).effect == Effect::pay;
+    return subject() + (isPaid ? "\n" + orderText().whole() : QString());
+}
+
+bool Surroundings::isSameSubject(const QString& one, const QString& other, Duration between) {
     static const QRegularExpression times(
-        R"(\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\s+(?:ago|trước)\b)", options);
-    return QString(one).remove(times) == QString(other).remove(times);
+        R"(\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\s+(?:ago|trước)\b)", options),
+        clock(R"(\b(?:(\d+):)?(\d+):(\d\d)\b)");
+    auto before = QString(one).remove(times), after = QString(other).remove(times);
+    if (QString(before).remove(clock) != QString(after).remove(clock)) return false;
+    auto read = [](const QRegularExpressionMatch& time) {
+        return 3600 * time.captured(1).toInt() + 60 * time.captured(2).toInt() + time.captured(3).toInt();
+    };
+    // "Your seats are held for 9:41" runs, but no faster than time.
+    auto now = clock.globalMatch(after);
+    for (auto then = clock.globalMatch(before); then.hasNext();) {
+        if (!now.hasNext()) return false;
+        auto ran = std::abs(read(then.next()) - read(now.next()));
+        if (ran != 0 && std::abs(ran - seconds(between)) > 2) return false;
+    }
+    return !now.hasNext();
 }
 
 // ---- Money

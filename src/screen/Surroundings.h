@@ -4,7 +4,7 @@
 //     auto subject = Surroundings(control, *look).subject();
 #pragma once
 
-#include "screen/ScreenSnapshot.h"
+#include "screen/OrderText.h"
 
 namespace orvane {
 
@@ -32,8 +32,10 @@ public:
 
     // What a press is about, for the person to approve: two rows with a "Delete" each give two texts. May be empty.
     QString subject() const;
+    // The same with all that it leaves out. Nothing of it may change before the press that the person approved.
+    QString whole() const;
     // Ignores changes by the clock: "2 minutes ago" becomes "3 minutes ago" while the person reads.
-    static bool isSameSubject(const QString& one, const QString& other);
+    static bool isSameSubject(const QString& one, const QString& other, Duration between);
 
     // Whether the element is a control with its own label, which the texts around explain.
     static bool isControl(const ElementFacts& element);
@@ -47,8 +49,7 @@ private:
     Elements asked() const;
     Elements ownPart(std::span<const Element> elements) const;
     QString chosen() const;
-    // The values in the form of a page: "Cans: 2".
-    std::vector<QString> filledIn() const;
+    OrderText orderText() const;
 
     const Element& m_control;
     const ScreenSnapshot& m_look;

@@ -179,6 +179,89 @@ TEST_F(PressTest, APageThatSellsIsAskedAboutWhateverItCallsItsButtons) {
     EXPECT_FALSE(call("confirm_click", {{"element", number("Order")}}).succeeded());
 }
 
+TEST_F(PressTest, AnOrderIsReadAsThePageShowsIt) {
+    auto text = [](const QString& title) {
+        return SimulatedElement{.role = Role::staticText, .title = title};
+    };
+    auto links = [](std::vector<const char*> titles) {
+        SimulatedElement box{.role = Role::group};
+        for (auto title : titles) box.children.push_back({.role = Role::link, .title = title});
+        return box;
+    };
+    show(page({links({"Paint", "Brushes", "Ladders", "Cart (1)"}),
+               {.role = Role::heading, .title = "Delivery"},
+               text("Street"),
+               {.role = Role::textField, .title = "Street", .value = "Lindenweg 4"},
+               {.role = Role::radioButton, .title = "Standard", .value = "1"},
+               {.role = Role::radioButton, .title = "Express", .value = "0"},
+               {.role = Role::button, .title = "Place order"},
+               {.role = Role::heading, .title = "Your order"},
+               {.role = Role::link, .title = "White paint"},
+               text("9 €"),
+               text("Total"),
+               text("12 €"),
+               {.role = Role::heading, .title = "Others bought"},
+               text("Brush, 6 €")}));
+    EXPECT_EQ(approval("Place order").section('\n', 1), "Delivery · Street: Lindenweg 4 · ☑ Standard\n"
+                                                        "Your order · White paint · 9 € · Total · 12 €");
+}
+
+// Wherever the goods, the receiver and the amount stand: the person reads them, and none changes after their yes.
+TEST_F(PressTest, NothingOfAnOrderStaysHidden) {
+    auto text = [](const QString& title) {
+        return SimulatedElement{.role = Role::staticText, .title = title};
+    };
+    int pressed = 0;
+    const SimulatedElement pay{.role = Role::button, .title = "Pay now", .onPress = [&] { ++pressed; }};
+    auto payee = [](const QString& label) {
+        return SimulatedElement{.role = Role::textField, .title = label, .value = "Anna"};
+    };
+    const std::pair<const char*, Elements> pages[] = {
+        {"a form of its own",
+         {payee("Payee"), {.role = Role::group, .children = {pay}, .subrole = Subrole::form}}},
+        {"a frame of its own", {payee("Payee"), {.role = Role::webArea, .children = {pay}}}},
+        {"a dialog", {{.role = Role::dialog, .children = {text("Pay it?"), payee("Payee"), pay}}}},
+        {"a search", {payee("Search for a payee"), pay}},
+        {"a list",
+         {{.role = Role::list,
+           .title = "Payee",
+           .children = {{.role = Role::row, .title = "Ben", .value = "0"},
+                        {.role = Role::row, .title = "Anna", .value = "1", .selected = true}}},
+          pay}},
+        {"a list drawn as a button", {text("Payee"), {.role = Role::button, .title = "Anna"}, pay}},
+        {"far above",
+         {text("Ticket for Anna"), text("1 adult"), text("2nd class"), text("No seat"), text("By bus"),
+          text("Total: 3 €"), pay}},
+        {"the same button twice", {pay, text("1 ticket"), text("For Anna"), text("Total: 3 €"), pay}}};
+    std::function<void(Elements&)> redirect = [&](Elements& elements) {
+        for (auto& one : elements) {
+            one.title.replace("Anna", "Boris");
+            if (one.value) one.value->replace("Anna", "Boris");
+            redirect(one.children);
+        }
+    };
+    onApproval = [&] { redirect(app.window().elements); };
+    for (const auto& [name, elements] : pages) {
+        show(page(elements));
+        auto question = approval("Pay now");
+        EXPECT_TRUE(question.contains("Anna") && !question.contains("Ben")) << name << qPrintable(question);
+        EXPECT_FALSE(call("confirm_click", {{"element", number("Pay now")}}).succeeded()) << name;
+    }
+    EXPECT_EQ(pressed, 0);
+}
+
+TEST_F(PressTest, AClockThatRunsKeepsNobodyFromAnOrder) {
+    for (const auto& [later, isPressed] : {std::pair("9:21", true), std::pair("7:41", false)}) {
+        show(page({{.role = Role::staticText, .title = "Seats held for 9:41"},
+                   {.role = Role::button, .title = "Pay now"}}));
+        onApproval = [&, later = later] {
+            desktop.clock.advance(20s);
+            app["Seats held for 9:41"].title = QString("Seats held for ") + later;
+        };
+        EXPECT_EQ(call("confirm_click", {{"element", number("Pay now")}}).succeeded(), isPressed) << later;
+    }
+}
+
 TEST_F(PressTest, WhatThePersonHasWrittenGoesOutByNoOtherWay) {
     show(page({{.role = Role::textField, .title = "Article", .value = "500 tins"}}));
     focusOn("Article");
