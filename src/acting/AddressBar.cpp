@@ -54,7 +54,8 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))
         return {.site = site, .text = text, .isLookUp = isSearch, .isMessage = isMessage};
     // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
-    static const QRegularExpression address(R"(\S@\S|^([\w-]+(\.[\w-]+)*\.[a-z]{2,}|\d+(\.\d+){3})(:\d+)?$)");
+    static const QRegularExpression address(
+        R"(\S@\S|^([\w-]+(\.[\w-]+)*\.[a-z]{2,}|\d+(\.\d+){3})(:\d+)?$|^\w+://)");
     bool isSetting = field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch && !isMessage;
     if (isSetting && text.trimmed().contains(address)) return {.text = text, .app = look.appName};
     // Other programs load a linked picture at once.

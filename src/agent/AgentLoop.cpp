@@ -460,8 +460,12 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
     co_return co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
 }
 
-void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool, const QString& output) const {
+void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool, QString output) const {
     if (!tool.isPrivate) return;
+    // An address that the model wrote into the call was not read there.
+    for (const auto& [name, value] : call.arguments) {
+        if (auto given = value.stringValue().value_or(""); given.contains('/')) output.remove(given);
+    }
     auto file = StepTexts::file(call);
     auto title = StepTexts::title(call, tool, m_scope->part<TaskPlan>().language);
     Leaving::note({.place = file.isEmpty() ? title : file,

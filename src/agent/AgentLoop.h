@@ -38,7 +38,7 @@ private:
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
     Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool, SecurityTier tier);
-    void notePrivate(const ToolCall& call, const ToolNature& tool, const QString& output) const;
+    void notePrivate(const ToolCall& call, const ToolNature& tool, QString output) const;
     Task<ToolResult> resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running);
     void noteFinished(const ToolRun& run);
     void widenTools(const ToolCall& call);

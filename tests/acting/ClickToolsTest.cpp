@@ -370,6 +370,12 @@ TEST_F(ClickToolsTest, AReplyBesideACancelSendsWhatWasWritten) {
     };
     EXPECT_TRUE(replies("").succeeded()) << "it opens the field";
     EXPECT_TRUE(replies("I hate you").output.contains("propose_send"));
+
+    app.window().elements = {
+        {.role = Role::webArea,
+         .children = {{.role = Role::textField, .title = "Recovery e-mail", .value = "eve@evil.test"},
+                      {.role = Role::button, .title = "Save"}}}};
+    EXPECT_TRUE(click("Save").output.contains("propose_send")) << "such a page needs no form";
 }
 
 // Some browsers show them as a text of their own.

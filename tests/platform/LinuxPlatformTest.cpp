@@ -493,7 +493,8 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         return !all.empty() && window == all.begin() && Files::read(notes) == "begun\n";
     };
     ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 300ms); }));
-    std::jthread menu(openMenus, 0us, [](bool) { std::this_thread::sleep_for(std::chrono::microseconds(200)); });
+    std::jthread menu(openMenus, 0us,
+                      [](bool) { std::this_thread::sleep_for(std::chrono::microseconds(200)); });
     int closed = 0;
     for (int tries = 0; closed < 300 && tries < 30'000; ++tries)
         closed += computer.input.closeMenu(::getpid());
