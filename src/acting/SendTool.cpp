@@ -263,8 +263,6 @@ Refusal Proposal::refusalForWords() const {
 // The person's words that vouch for this letter's recipients. Words about another letter of this request do not count, nor
 // do earlier requests, unless this one names nobody.
 RequestContext Proposal::wordsForThis() const {
-    static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
-                                  "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
     const auto& letter = m_scope->part<LetterState>();
     auto written = task().letter.sendButton ? m_look->index(*task().letter.sendButton) : std::nullopt;
     bool isOneOfSeveral = m_draft.kind == Kind::email && written == m_control && task().letter.isWritten
@@ -282,9 +280,7 @@ RequestContext Proposal::wordsForThis() const {
         if (own.named.empty()) own.named = {Text::joined(readers, " ")};
         return own;
     }
-    bool namesSomebody =
-        !RequestWords::emails(context().currentWords() + " " + context().asked).empty()
-        || std::ranges::any_of(context().named, [](const QString& name) { return !pronouns.contains(name); });
+    bool namesSomebody = RecipientVouching::namesSomebody(context());
     own.begin(context().currentWords(),
               namesSomebody ? std::vector<QString>{context().asked} : context().said());
     own.named = context().named;
@@ -319,8 +315,7 @@ Refusal Proposal::refusalForStrangers() const {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());
         if (task().letter.others.empty()) {
-            auto answered =
-                RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
+            auto answered = RecipientVouching::answeredByApp(m_draft, *m_look, m_scope);
             seen.insert(seen.end(), answered.begin(), answered.end());
         }
     }
