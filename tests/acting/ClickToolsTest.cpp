@@ -697,6 +697,8 @@ TEST_F(LookToolsTest, SaysWhatIsNotForTheModel) {
     EXPECT_TRUE(look().startsWith("A FILE DIALOG IS OPEN."));
     desktop.apps.end(app);
     EXPECT_EQ(call("look_at_screen"), ToolResult::failed("No app is open to look at."));
+    next("press the first button");
+    EXPECT_EQ(call("click", {{"element", 1}}), ToolResult::failed("Not done: No app is open to look at."));
 }
 
 TEST_F(LookToolsTest, ReadsTheWholePageOnlyWhenThePersonAskedForIt) {
