@@ -210,6 +210,13 @@ TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
         return true;
     };
     EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+
+    app.windows.pop_back();
+    desktop.input.clicks.clear();
+    app.takesInputBehind = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
 TEST_F(ClickToolsTest, AQuestionChangesNoSettingUnasked) {
