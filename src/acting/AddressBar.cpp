@@ -1,6 +1,7 @@
 #include "acting/AddressBar.h"
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "foundation/WebAddress.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
@@ -55,7 +56,11 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
         return {.site = site, .text = text, .isLookUp = isSearch, .isMessage = isMessage};
     // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
     static const QRegularExpression address(R"(^\S+@\S+$|^[\w-]+(\.[\w-]+)*\.[a-z]{2,}(:\d+)?$)");
-    bool isSetting = field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch && !isMessage;
+    // "Costs.csv" in place of "Expenses.csv" is the new name of a file.
+    bool isFileName =
+        FileKind::of(text).isKnown() && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
+    bool isSetting =
+        field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch && !isMessage && !isFileName;
     if (isSetting && text.trimmed().contains(address)) return {.text = text, .app = look.appName};
     // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);
