@@ -155,15 +155,15 @@ std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QStri
     };
     std::optional<std::vector<std::pair<int, int>>> rows;
     for (const auto& one : look.elements) {
-        auto text = one.name();
-        if (ElementRoles::editable.contains(one.role) || Text::isLongerThan(text, 200)
-            || RequestWords::emails(text).empty())
-            continue;
+        bool isField = ElementRoles::editable.contains(one.role);
+        auto text = isField ? one.value.value_or("") : one.name();
+        if (Text::isLongerThan(text, 200) || RequestWords::emails(text).empty()) continue;
         auto words = asSet(PersonNames::nameWords(text));
         if (std::ranges::none_of(people, [&](const Words& person) { return holdsAll(words, person); }))
             continue;
         if (!rows) rows = recipientRows(look);
-        if (!isIn(*rows, one.index) || !wasTyped(text)) texts.push_back(text);
+        // A mail program completes a name that was written in the field for recipients.
+        if (isIn(*rows, one.index) ? !wasTyped(text) : !isField) texts.push_back(text);
     }
     return texts;
 }

@@ -534,6 +534,18 @@ TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
                   isEvil)
             << result.output.toStdString();
     }
+
+    // The mail program knows who "Lan" is.
+    scope->context.named = {"Lan"};
+    row.resize(1);
+    row.front().alters = [&](const QString& text) { return text == "Lan" ? "Lan <lan@work.test>" : text; };
+    for (const char* text : {"Lan <lan@evil.test>", "Lan"}) {
+        EXPECT_TRUE(fill("To", text).succeeded());
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        EXPECT_EQ(result.output.startsWith("Not shown to the person"), QString(text).contains("evil"))
+            << result.output.toStdString();
+    }
 }
 
 } // namespace orvane
