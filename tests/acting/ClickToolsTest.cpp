@@ -702,6 +702,7 @@ TEST_F(LookToolsTest, SaysWhatIsNotForTheModel) {
     EXPECT_TRUE(call("read_window").output.startsWith("SIGN-IN NEEDED"));
     app.window().elements = {{.role = Role::dialog, .subrole = Subrole::dialog, .identifier = "open-panel"}};
     EXPECT_TRUE(look().startsWith("A FILE DIALOG IS OPEN."));
+    EXPECT_TRUE(look().contains("To open a file, go to the file manager"));
     desktop.apps.end(app);
     EXPECT_EQ(call("look_at_screen"), ToolResult::failed("No app is open to look at."));
     next("press the first button");
