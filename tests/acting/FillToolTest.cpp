@@ -527,6 +527,20 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
 }
 
+TEST_F(TypeTextTest, NoTextIsLostOrJoinedUnsaid) {
+    EXPECT_TRUE(type("\nxin lỗi").output.contains("would join the line that is there"));
+    EXPECT_TRUE(type("\nxin lỗi").succeeded()) << "the model insists";
+
+    app["Note"].value = "eggs, bread";
+    app["Note"].isAllSelected = true;
+    EXPECT_TRUE(
+        type("screws").output.contains("\"eggs, bread\" is marked there, and the text would replace it"));
+    EXPECT_EQ(app["Note"].value, "eggs, bread");
+    EXPECT_TRUE(type("screws").succeeded());
+    EXPECT_TRUE(approved["summary"].stringValue()->contains("(11 characters): eggs, bread"));
+    EXPECT_EQ(app["Note"].value, "screws");
+}
+
 TEST_F(TypeTextTest, WithoutTheKeyboardItSaysWhy) {
     desktop.permissions.statuses[SystemPermission::inputMonitoring] = Permissions::Status::denied;
     EXPECT_TRUE(type("Hello").succeeded()) << "the app takes it without";
