@@ -163,6 +163,15 @@ Refusal Proposal::refusalForContent() const {
                "is no one, fill the recipients field (To / Đến / Tới) — never the subject — with the "
                "address, then propose_send.";
     }
+    // A mail program knows names of its own, such as those of groups, but mostly it gets stuck with this.
+    for (const auto& typed : m_draft.kind == Kind::email ? task().typed : std::vector<ScreenTask::Typed>()) {
+        bool isRecipient = !typed.text.contains('@') && std::ranges::count(m_draft.recipients, typed.text);
+        if (!isRecipient || !m_scope->part<Doubts>().isNew("no address: " + typed.text)) continue;
+        return "Not shown to the person: " + ScreenSnapshot::quoted(typed.text, 60)
+               + " is a name and no address. Fill the recipients field with the address, which an earlier "
+                 "letter or their contacts may show; if the mail program knows this name, propose_send "
+                 "again.";
+    }
     if (m_draft.recipients.empty()) {
         return "No recipient can be seen next to that button. Open the conversation with the person first, "
                "then propose_send.";

@@ -203,6 +203,10 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     if (shows() || isAltered) {
         note();
         auto now = ReadBack::normalized(shown.value_or(""));
+        if (m_field.role == Role::cell && m_text.startsWith('=') && now != wanted) {
+            co_return filled("Filled " + m_name + ", which works out to "
+                             + ScreenSnapshot::quoted(shown.value_or(""), 120) + ".");
+        }
         if (now != wanted && !(m_keepsOld && now.contains(wanted)) && !isSameNumber(now, wanted)) {
             co_return filled("Filled " + m_name + ", but it now reads "
                              + ScreenSnapshot::quoted(shown.value_or(""), 120)

@@ -64,10 +64,13 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
 TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
     app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
     app["B2"].onKey = [&](QKeyCombination key) {
-        if (key == (Qt::CTRL | Qt::Key_V)) app["B2"].value = desktop.clipboard.contents;
+        if (key != (Qt::CTRL | Qt::Key_V)) return true;
+        auto text = desktop.clipboard.contents;
+        app["B2"].value = text == "=A1*2" ? "90" : text;
         return true;
     };
     EXPECT_EQ(sentence(fill("B2", "45")), "Filled [1].");
+    EXPECT_EQ(sentence(fill("B2", "=A1*2")), "Filled [1], which works out to \"90\".");
     EXPECT_EQ(std::ranges::count(desktop.input.keys, QKeyCombination(Qt::CTRL | Qt::Key_A)), 0)
         << "that chooses every cell";
 }

@@ -535,6 +535,12 @@ TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
             << result.output.toStdString();
     }
 
+    row.resize(1);
+    row.front().alters = {};
+    EXPECT_TRUE(fill("To", "Lan").succeeded());
+    look();
+    EXPECT_TRUE(call("propose_send", {{"element", number("Send")}}).output.contains("a name and no address"));
+
     // The mail program knows who "Lan" is.
     scope->context.named = {"Lan"};
     row.resize(1);
