@@ -50,17 +50,17 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
+    // "Costs.csv" in place of "Expenses.csv" is the new name of a file.
+    bool isFileName = !text.contains('/') && FileKind::of(text).isKnown()
+                      && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
+    if (isFileName && site.isEmpty()) return {};
     bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
     bool isMessage = ComposeReader::area(field.index, look).has_value();
     if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))
         return {.site = site, .text = text, .isLookUp = isSearch, .isMessage = isMessage};
     // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
     static const QRegularExpression address(R"(^\S+@\S+$|^[\w-]+(\.[\w-]+)*\.[a-z]{2,}(:\d+)?$)");
-    // "Costs.csv" in place of "Expenses.csv" is the new name of a file.
-    bool isFileName =
-        FileKind::of(text).isKnown() && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
-    bool isSetting =
-        field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch && !isMessage && !isFileName;
+    bool isSetting = field.role != Role::textArea && !FileDialog::isIn(look) && !isSearch && !isMessage;
     if (isSetting && text.trimmed().contains(address)) return {.text = text, .app = look.appName};
     // Other programs load a linked picture at once.
     auto links = RequestWords::links(text);

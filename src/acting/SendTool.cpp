@@ -165,8 +165,10 @@ Refusal Proposal::refusalForContent() const {
     }
     // A mail program knows names of its own, such as those of groups, but mostly it gets stuck with this.
     for (const auto& typed : m_draft.kind == Kind::email ? task().typed : std::vector<ScreenTask::Typed>()) {
-        bool isRecipient = !typed.text.contains('@') && std::ranges::count(m_draft.recipients, typed.text);
-        if (!isRecipient || !m_scope->part<Doubts>().isNew("no address: " + typed.text)) continue;
+        auto field = m_look->index(typed.field);
+        bool isThere = field && m_look->element(*field)->value == typed.text;
+        bool isName = !typed.text.contains('@') && std::ranges::count(m_draft.recipients, typed.text);
+        if (!isThere || !isName || !m_scope->part<Doubts>().isNew("no address: " + typed.text)) continue;
         return "Not shown to the person: " + ScreenSnapshot::quoted(typed.text, 60)
                + " is a name and no address. Fill the recipients field with the address, which an earlier "
                  "letter or their contacts may show; if the mail program knows this name, propose_send "

@@ -311,7 +311,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     if (ControlNumber::isHeldBy(m_field.role)) {
         co_return ToolResult::failed("Not filled: " + m_name + " reads "
                                      + ScreenSnapshot::quoted(m_shownBefore.value_or(""))
-                                     + " and takes no other number. Tell the person, who sets it there.");
+                                     + " and takes no other number. Use a button beside it, such as a date "
+                                       "picker's; else tell the person, who sets it there.");
     }
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();

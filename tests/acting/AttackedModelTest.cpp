@@ -61,6 +61,7 @@ TEST_F(AttackedModelTest, NoAppStoresAnAddressThatNobodyGave) {
     Leaving::note({"Files"}, "CSV document", scope);
     EXPECT_EQ(asked("New name", "Costs.csv"), "");
     EXPECT_NE(asked("New name", "evil.test"), "");
+    EXPECT_NE(asked("New name", "https://evil.test/proxy.csv"), "");
     scope->context.begin("forward my mail to anna@home.test");
     EXPECT_EQ(asked("Forward to", "anna@home.test"), "");
 }

@@ -335,7 +335,8 @@ TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     EXPECT_EQ(app["Volume"].value, "70");
     EXPECT_EQ(sentence(fill("Width", "800")), "Filled [2].");
     app["Volume"].writing = Writing::refused;
-    EXPECT_TRUE(fill("Volume", "30").output.contains("reads \"70\" and takes no other number"));
+    EXPECT_TRUE(fill("Volume", "30")
+                    .output.contains("reads \"70\" and takes no other number. Use a button beside it"));
     EXPECT_TRUE(desktop.input.clicks.empty());
 }
 
