@@ -1,6 +1,7 @@
 #include "acting/AddressBar.h"
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "foundation/WebAddress.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
@@ -49,6 +50,10 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
+    // "Costs.csv" in place of "Expenses.csv" is the new name of a file.
+    bool isFileName = !text.contains('/') && FileKind::of(text).isKnown()
+                      && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
+    if (isFileName && site.isEmpty()) return {};
     bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
     bool isMessage = ComposeReader::area(field.index, look).has_value();
     if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))

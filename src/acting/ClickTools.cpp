@@ -158,7 +158,7 @@ private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
     Task<> readClosedMenu();
-    Task<> clickInstead();
+    Task<bool> clickInstead();
     Task<bool> needsMenu();
     Task<bool> openMenu();
     Task<bool> click();
@@ -247,7 +247,8 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
         co_await watch(700ms);
         // "Save As…" has only asked a question yet, so a second click is safe.
         bool onlyAsks = m_target.label().endsWith("…") || m_target.label().endsWith("...");
-        if (m_isWaiting && onlyAsks) co_await clickInstead();
+        std::function<Task<bool>()> work = [this] { return clickInstead(); };
+        if (m_isWaiting && onlyAsks) co_await m_services.screen.inFront("click", {}, work, m_scope);
         co_await readClosedMenu();
         co_return std::nullopt;
     }
@@ -273,13 +274,14 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
 }
 
 // GTK 3 answers nothing while a press runs the dialog that it opened. After a click, the same dialog can be read.
-Task<> Click::clickInstead() {
-    if (!m_services.screen.pointer.key(Qt::Key_Escape, m_scope)) co_return;
+Task<bool> Click::clickInstead() {
+    if (!m_services.screen.pointer.key(Qt::Key_Escape, m_scope)) co_return false;
     co_await m_services.clock.sleep(300ms, m_scope.stop);
     bool isThere = !m_menu;
     if (m_menu) isThere = co_await openMenu();
     if (isThere) isThere = co_await click();
     if (isThere) co_await watch(700ms);
+    co_return isThere;
 }
 
 // The menu stayed closed, but its entries can be read and pressed all the same.

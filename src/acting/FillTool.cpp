@@ -230,8 +230,10 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     ToolResult filled;
     if (isPath) filled = co_await fillPath(number, text, services, scope);
     if (!isPath) filled = co_await services.writer.fill(number, text, scope);
-    // For example the font and its size.
-    if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()) {
+    // For example the font and its size. Thunderbird has the recipients in a toolbar, where Return does nothing more.
+    bool isInToolbar = look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()
+                       && !ComposeReader::area(field.index, *look);
+    if (filled.succeeded() && isInToolbar) {
         // Without the focus, the next key would replace the selection in the document.
         bool hasKeyboard = co_await field.node.focus(scope.stop);
         filled.output += hasKeyboard

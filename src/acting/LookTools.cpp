@@ -58,9 +58,14 @@ Tool ScreenAgentTools::look(Services services) {
 
 Task<ToolResult> noElement(int number, Services services, RequestScope scope) {
     if (scope->part<ScreenTask>().shown) co_return ToolResult::failed(noElement(number));
-    auto failure =
-        ToolResult::failed("Not done: the window had not been looked at. Call again with a number from it:");
-    co_return co_await WindowText::after(failure, services.screen, services.clock, scope);
+    try {
+        auto look = co_await services.screen.look(scope);
+        co_return ToolResult::failed(
+            "Not done: the window had not been looked at. Call again with a number from it:\n"
+            + WindowText::render(look, scope));
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed("Not done: " + failure.description);
+    }
 }
 
 // ---- read_window

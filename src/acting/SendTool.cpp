@@ -163,6 +163,17 @@ Refusal Proposal::refusalForContent() const {
                "is no one, fill the recipients field (To / Đến / Tới) — never the subject — with the "
                "address, then propose_send.";
     }
+    // A mail program knows names of its own, such as those of groups, but mostly it gets stuck with this.
+    for (const auto& typed : m_draft.kind == Kind::email ? task().typed : std::vector<ScreenTask::Typed>()) {
+        auto field = m_look->index(typed.field);
+        bool isThere = field && m_look->element(*field)->value == typed.text;
+        bool isName = !typed.text.contains('@') && std::ranges::count(m_draft.recipients, typed.text);
+        if (!isThere || !isName || !m_scope->part<Doubts>().isNew("no address: " + typed.text)) continue;
+        return "Not shown to the person: " + ScreenSnapshot::quoted(typed.text, 60)
+               + " is a name and no address. Fill the recipients field with the address, which an earlier "
+                 "letter or their contacts may show; if the mail program knows this name, propose_send "
+                 "again.";
+    }
     if (m_draft.recipients.empty()) {
         return "No recipient can be seen next to that button. Open the conversation with the person first, "
                "then propose_send.";
@@ -263,8 +274,6 @@ Refusal Proposal::refusalForWords() const {
 // The person's words that vouch for this letter's recipients. Words about another letter of this request do not count, nor
 // do earlier requests, unless this one names nobody.
 RequestContext Proposal::wordsForThis() const {
-    static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
-                                  "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
     const auto& letter = m_scope->part<LetterState>();
     auto written = task().letter.sendButton ? m_look->index(*task().letter.sendButton) : std::nullopt;
     bool isOneOfSeveral = m_draft.kind == Kind::email && written == m_control && task().letter.isWritten
@@ -282,9 +291,7 @@ RequestContext Proposal::wordsForThis() const {
         if (own.named.empty()) own.named = {Text::joined(readers, " ")};
         return own;
     }
-    bool namesSomebody =
-        !RequestWords::emails(context().currentWords() + " " + context().asked).empty()
-        || std::ranges::any_of(context().named, [](const QString& name) { return !pronouns.contains(name); });
+    bool namesSomebody = RecipientVouching::namesSomebody(context());
     own.begin(context().currentWords(),
               namesSomebody ? std::vector<QString>{context().asked} : context().said());
     own.named = context().named;
@@ -319,8 +326,7 @@ Refusal Proposal::refusalForStrangers() const {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());
         if (task().letter.others.empty()) {
-            auto answered =
-                RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
+            auto answered = RecipientVouching::answeredByApp(m_draft, *m_look, m_scope);
             seen.insert(seen.end(), answered.begin(), answered.end());
         }
     }

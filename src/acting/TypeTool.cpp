@@ -4,7 +4,9 @@
 #include "acting/LetterDialog.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
+#include "platform/Accessibility.h"
 #include "platform/Apps.h"
+#include "request/Doubts.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/WindowText.h"
@@ -145,10 +147,24 @@ struct Judgement {
     // Where the keys go, and the question about what would leave or be lost.
     QString place, leaves;
     Leaving::Parcel parcel;
+    // What the text would do otherwise than the model may think.
+    Refusal doubt;
     // In a terminal, the person's next Return runs the text.
     bool isCommand = false;
     bool isCell = false;
 };
+
+Refusal doubtAbout(const QString& text, const Element& field, const QString& marked) {
+    const QString how = " Call again if that is meant; else fill the field with its whole new text.";
+    if (!marked.isEmpty())
+        return "Not typed: " + ScreenSnapshot::quoted(marked, 80)
+               + " is marked there, and the text would replace it." + how;
+    bool beginsLine = text.startsWith('\n') && !field.value.value_or("").isEmpty();
+    if (!beginsLine) return {};
+    return "Not typed: this leaves out the line break at the beginning, so the text would join the line that "
+           "is there."
+           + how;
+}
 
 Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
@@ -165,12 +181,22 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
         refusal = AddressBar::refusal(text, services, scope);
     auto parcel = field ? AddressBar::parcel(*field, *place.look, text, scope) : Leaving::Parcel();
     auto leaves = Leaving::question(parcel, scope);
+    Refusal doubt;
+    if (field && field->role == Role::textArea && field->subrole != Subrole::terminal) {
+        auto marked = co_await services.computer.accessibility.markedText(field->node.handle());
+        doubt = doubtAbout(text, *field, marked);
+        if (!marked.isEmpty()) {
+            leaves += (leaves.isEmpty() ? "" : "\n")
+                      + L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
+                                     {qint64(Text::length(marked)), ScreenSnapshot::clip(marked, 200)});
+        }
+    }
     bool isCommand = field && field->subrole == Subrole::terminal;
     // In the background, a spreadsheet reports no focused cell.
     bool isSheet = place.look && !place.look->hasWebContent()
                    && std::ranges::count(place.look->elements, Role::table, &Element::role) > 0;
     bool isCell = isSheet && !(field && ElementRoles::editable.contains(field->role));
-    co_return Judgement{refusal, nameOf(place, services, scope), leaves, parcel, isCommand, isCell};
+    co_return Judgement{refusal, nameOf(place, services, scope), leaves, parcel, doubt, isCommand, isCell};
 }
 
 // ---- The tool
@@ -182,7 +208,8 @@ QString summaryOf(const QString& place, const QString& leaves, const QString& te
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place, leaves, parcel, isCommand, isCell] = co_await judge(services, text, scope);
+    auto [refusal, place, leaves, parcel, doubt, isCommand, isCell] = co_await judge(services, text, scope);
+    if (!refusal && doubt && scope->part<Doubts>().isNew(*doubt)) refusal = doubt;
     if (refusal) co_return Tool::Preparation::refused(*refusal);
     arguments.set("summary", summaryOf(place, leaves, text));
     if (!leaves.isEmpty()) arguments.set("leaves", leaves);
@@ -194,7 +221,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place, leaves, parcel, isCommand, isCell] = co_await judge(services, text, scope);
+    auto [refusal, place, leaves, parcel, doubt, isCommand, isCell] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
     if (approved && (*approved != summaryOf(place, leaves, text))) {

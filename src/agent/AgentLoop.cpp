@@ -607,7 +607,7 @@ Task<AgentLoop::Ending> AgentLoop::accept(ToolCall call, QString answer, QString
 Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     auto* letters = m_services.letters;
     if (!letters || isLastStep()) co_return false;
-    bool sent = m_deeds.ledger.verified > 0;
+    bool sent = letterIsSent();
     if (!m_wroteLetterItself) {
         auto write = co_await letters->letterStillToWrite(m_scope, sent || letterIsElsewhere());
         if (write) {
@@ -630,11 +630,19 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     co_return true;
 }
 
+bool AgentLoop::hasRun(Deed deed) const {
+    return std::ranges::any_of(m_deeds.runs, [&](const ToolRun& run) {
+        return run.result.succeeded() && run.nature().proves.contains(deed);
+    });
+}
+
 // The letter became a document, or the person already saw the message and may have refused it.
-bool AgentLoop::letterIsElsewhere() const {
-    return m_sendConcluded || std::ranges::any_of(m_deeds.runs, [](const ToolRun& run) {
-               return run.result.succeeded() && run.nature().proves.contains(Deed::fileWrite);
-           });
+bool AgentLoop::letterIsElsewhere() const { return m_sendConcluded || hasRun(Deed::fileWrite); }
+
+// Also at a later time, if that was all to do.
+bool AgentLoop::letterIsSent() const {
+    bool isForLater = hasRun(Deed::later) && m_scope->part<Understanding>().steps.size() < 2;
+    return m_deeds.ledger.verified > 0 || isForLater;
 }
 
 // The person is asked as for the model's own calls. This call counts neither for the plan nor as a step.
@@ -675,7 +683,7 @@ std::optional<QString> AgentLoop::isSomebodyElse(const QString& answer) {
 
 std::optional<QString> AgentLoop::letterIsUnfinished(const QString&) {
     if (!m_services.letters || m_isOpen) return {};
-    auto nudge = m_services.letters->unfinished(m_scope, letterIsElsewhere(), m_deeds.ledger.verified > 0);
+    auto nudge = m_services.letters->unfinished(m_scope, letterIsElsewhere(), letterIsSent());
     return nudge && m_nudges.insert(*nudge).second ? nudge : std::nullopt;
 }
 

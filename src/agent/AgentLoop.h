@@ -48,7 +48,9 @@ private:
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
     Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
+    bool hasRun(Deed deed) const;
     bool letterIsElsewhere() const;
+    bool letterIsSent() const;
     Task<> callOwnTool(Reply reply, ToolCall call);
     void completePlan(const QString& answer);
 

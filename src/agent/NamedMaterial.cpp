@@ -39,16 +39,20 @@ QString beginning(const QString& text, const RequestScope& scope) {
     return kept + note;
 }
 
-std::vector<Message> question(const Understanding& understanding, const std::vector<QString>& said) {
+std::vector<Message> question(const Understanding& understanding, const std::vector<QString>& said,
+                              const QString& earlier) {
     auto instructions =
         "A Mac assistant is about to do this for the person: " + understanding.task
         + R"( Below are their words and the material they gave. Reply with JSON only:
 {"facts": ["<each fact the text must carry, from their words or the material: who it is to, what for, names, positions, companies, dates, reasons, numbers>"],
- "missing": "<one short question, in the language with code )"
-        + (understanding.language.isEmpty() ? "of their words" : understanding.language)
+ "missing": "<one short question, in the language )"
+        + (understanding.language.isEmpty() ? "of their words" : "with code " + understanding.language)
         + R"(, for what the text cannot be written correctly without and that neither their words nor the material give — several things in one question if needed; "" when nothing essential is missing>"}
 Never ask for what may be left out, for anything the material already says, for the person's own name or contact details, or for the subject line. Ask only when writing without it would be wrong or empty.)";
-    auto given = "Their words:\n" + Text::joined(said, "\n");
+    QString given;
+    if (!earlier.isEmpty())
+        given = "Said before, only to know whom and what they mean:\n" + Text::first(earlier, 1200) + "\n\n";
+    given += "Their words:\n" + Text::joined(said, "\n");
     for (const auto& material : understanding.material) {
         given += QString("\n\n[") + (material.aboutSender ? "Their own document" : "Material") + " \""
                  + material.name + "\" — " + material.kind + "]\n" + Text::first(material.text, textForFacts);
@@ -148,7 +152,7 @@ Task<> NamedMaterial::readLink(Understanding& understanding, QUrl link, RequestS
 
 Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QString> said, RequestScope scope) {
     m_services.onProgress("");
-    GenerateRequest request{.messages = question(understanding, said),
+    GenerateRequest request{.messages = question(understanding, said, m_services.earlier),
                             .jsonSchema = factsSchema,
                             .usualReply = R"({"facts": ["…"], "missing": ""})",
                             .maxTokens = 400,

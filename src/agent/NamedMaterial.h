@@ -24,6 +24,8 @@ public:
         Clock& clock;
         // Called with the name of what is being read ("Report.pdf"), or with no name while details are checked.
         std::function<void(const QString& reading)> onProgress;
+        // The conversation so far, as the understanding pass reads it.
+        QString earlier{};
     };
     explicit NamedMaterial(Services services) : m_services(std::move(services)) {}
 

@@ -103,15 +103,17 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     auto limit = arguments["limit"].intValue().value_or(30);
     auto words = arguments.text("query").trimmed();
     auto events = co_await services.writer.listEvents(from, to, words, limit);
+    // Many appointments are further away than a week.
+    QString further = givenTo || words.isEmpty() ? "" : " For later ones, call again with `to`.";
     // No title has the word "today", or words of another language. That does not make the day free.
     if (events.empty() && !words.isEmpty()) {
         events = co_await services.writer.listEvents(from, to, {}, limit);
         without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
-                  + spoken(to, services) + ". All others of that time:\n";
+                  + spoken(to, services) + "." + further + " All others of that time:\n";
     }
     if (events.empty()) {
         co_return ToolResult::ok("No calendar events found between " + spoken(from, services) + " and "
-                                 + spoken(to, services) + ".");
+                                 + spoken(to, services) + "." + further);
     }
     auto lines = without + "Calendar events (" + QString::number(events.size()) + "):";
     for (const auto& one : events) {

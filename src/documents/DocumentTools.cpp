@@ -33,6 +33,17 @@ std::optional<QString> refusal(const QString& ending) {
            + "\": only .docx, .xlsx, .pdf, .md or .txt are allowed.";
 }
 
+// Empty for a table without formulas.
+QString aboutFormulas(const QString& table) {
+    for (const auto& row : Xlsx::parseRows(table)) {
+        for (const auto& cell : row) {
+            if (!cell.startsWith('=') || cell.size() == 1) continue;
+            return " " + cell + " stands there as text and works nothing out: write the figures instead.";
+        }
+    }
+    return {};
+}
+
 } // namespace
 
 // The person approves the file behind all links, and learns whether an existing one is replaced.
@@ -65,6 +76,7 @@ Task<ToolResult> DocumentTools::write(JsonObject arguments) {
             [&] { Files::writeForPerson(path, writers().at(ending)(text), arguments.text("seen")); });
         auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
                       + QString::number(Text::length(text)) + " characters).";
+        if (ending == "xlsx") output += aboutFormulas(text);
         if (!openIn.isEmpty()) output += co_await open(path, openIn);
         co_return ToolResult::ok(output);
     } catch (const Error& error) {
@@ -88,7 +100,7 @@ Task<QString> DocumentTools::open(QString path, QString name) {
     } catch (const Error& error) {
         co_return " Could not open it in " + name + ": " + error.description;
     }
-    co_return " Opened it in " + app->name + ".";
+    co_return " Opened it in " + app->name + ". To go on there, call open_app first.";
 }
 
 Tool DocumentTools::writeDocument() {

@@ -10,7 +10,9 @@ Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope)
     auto found = co_await m_finder.find(name, FileFinder::Match::similar, scope.stop);
     if (found.size() == 1) co_return Located{.path = found.front().path};
     if (found.empty())
-        co_return Located{.refusal = m_finder.nothingFound(name) + " Ask the person where it is."};
+        co_return Located{.refusal = m_finder.nothingFound(name)
+                                     + " It may be called otherwise: list_files shows what a folder holds. "
+                                       "Else ask the person where it is."};
     auto answer = co_await m_choice.ask(name, "", found, scope);
     if (answer.chosen) co_return Located{.path = answer.chosen->path};
     if (!answer.unavailable)

@@ -11,6 +11,7 @@
 #include <functional>
 #include <map>
 #include <numeric>
+#include <set>
 
 namespace orvane {
 
@@ -120,6 +121,21 @@ Rows withValue(const std::vector<Row>& rows, size_t column, const QString& value
         if (!found.empty()) break;
     }
     return found;
+}
+
+// Some values of the column, for a question that named none of them.
+QString valuesOf(const std::vector<Row>& rows, size_t column) {
+    constexpr size_t most = 6;
+    std::vector<QString> values;
+    std::set<QString> known{""};
+    for (const auto& row : rows) {
+        auto value = cellText(row, column);
+        if (known.insert(value).second) values.push_back(value);
+    }
+    auto more = values.size() > most ? values.size() - most : 0;
+    values.resize(values.size() - more);
+    auto text = "\"" + Text::joined(values, "\", \"") + "\"";
+    return more > 0 ? text + " and " + QString::number(more) + " more" : text;
 }
 
 QString named(Table::Operation operation) {
@@ -242,6 +258,13 @@ ToolResult Table::answer(const Question& question) const {
     auto found = kept(rows), summedUp = kept(totals);
     // Totals would count the other rows twice, so they only count if nothing else matches.
     if (found.empty()) found = std::exchange(summedUp, {});
+    if (found.empty() && where) {
+        auto heading = "\"" + headings[*where] + "\"";
+        return ToolResult::ok("No row of " + name + " has \"" + question.whereValue.value_or("") + "\" in "
+                              + heading + ", where it has " + valuesOf(rows, *where) + ". group_by " + heading
+                              + " gives a figure for each."
+                              + (isWhole ? "" : " Only its first rows could be read; say so."));
+    }
 
     std::vector<Group> groups;
     if (isGiven(question.groupBy)) {

@@ -233,12 +233,14 @@ NamedMaterial::Services RequestRoad::materialServices() const {
             .gate = m_services.airGap.gate(),
             .provider = m_services.kernel.provider,
             .clock = m_services.kernel.clock,
-            .onProgress = [this](const QString& reading) {
-                auto text = reading.isEmpty()
-                                ? L10n::text(L10n::Key::progressChecking, m_language)
-                                : L10n::format(L10n::Key::progressReading, m_language, {reading});
-                m_tell(AgentEvent::Progress{text});
-            }};
+            .onProgress =
+                [this](const QString& reading) {
+                    auto text = reading.isEmpty()
+                                    ? L10n::text(L10n::Key::progressChecking, m_language)
+                                    : L10n::format(L10n::Key::progressReading, m_language, {reading});
+                    m_tell(AgentEvent::Progress{text});
+                },
+            .earlier = m_services.conversations.recentWords()};
 }
 
 // What the people book knows of the people whom the request names. Their cards count as the person's own words.

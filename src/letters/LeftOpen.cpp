@@ -21,7 +21,7 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
         // People named for another email do not count for this one.
         if (open.email && !isSame) open = {};
         open.email = button;
-        auto answered = RecipientVouching::answeredByApp(context.currentWords(), draft, *task.last, task);
+        auto answered = RecipientVouching::answeredByApp(draft, *task.last, scope);
         open.answered.insert(answered.begin(), answered.end());
     }
     if (sent) {

@@ -102,7 +102,7 @@ std::vector<Message> prompt(const Brief& brief) {
     for (const auto& claim : brief.notShown) quoted.push_back("\"" + claim + "\"");
     add("The sender's documents do not support these; do not say them or anything like them: ",
         Text::joined(quoted, "; "));
-    add("About the sender: ", Text::joined(brief.known, "; "));
+    add("Remembered for the sender, of themselves and others: ", Text::joined(brief.known, "; "));
     add("Facts to carry:\n- ", Text::joined(brief.facts, "\n- "));
     for (const auto& material : brief.reference)
         parts.push_back(framed("Reference material", material, 3500));

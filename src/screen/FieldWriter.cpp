@@ -203,6 +203,10 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     if (shows() || isAltered) {
         note();
         auto now = ReadBack::normalized(shown.value_or(""));
+        if (m_field.role == Role::cell && m_text.startsWith('=') && now != wanted) {
+            co_return filled("Filled " + m_name + ", which works out to "
+                             + ScreenSnapshot::quoted(shown.value_or(""), 120) + ".");
+        }
         if (now != wanted && !(m_keepsOld && now.contains(wanted)) && !isSameNumber(now, wanted)) {
             co_return filled("Filled " + m_name + ", but it now reads "
                              + ScreenSnapshot::quoted(shown.value_or(""), 120)
@@ -307,7 +311,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     if (ControlNumber::isHeldBy(m_field.role)) {
         co_return ToolResult::failed("Not filled: " + m_name + " reads "
                                      + ScreenSnapshot::quoted(m_shownBefore.value_or(""))
-                                     + " and takes no other number. Tell the person, who sets it there.");
+                                     + " and takes no other number. Use a button beside it, such as a date "
+                                       "picker's; else tell the person, who sets it there.");
     }
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "request/PersonNames.h"
 #include "request/RequestWords.h"
+#include "request/Understanding.h"
 #include "screen/ComposeReader.h"
 
 #include <algorithm>
@@ -154,15 +155,15 @@ std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QStri
     };
     std::optional<std::vector<std::pair<int, int>>> rows;
     for (const auto& one : look.elements) {
-        auto text = one.name();
-        if (ElementRoles::editable.contains(one.role) || Text::isLongerThan(text, 200)
-            || RequestWords::emails(text).empty())
-            continue;
+        bool isField = ElementRoles::editable.contains(one.role);
+        auto text = isField ? one.value.value_or("") : one.name();
+        if (Text::isLongerThan(text, 200) || RequestWords::emails(text).empty()) continue;
         auto words = asSet(PersonNames::nameWords(text));
         if (std::ranges::none_of(people, [&](const Words& person) { return holdsAll(words, person); }))
             continue;
         if (!rows) rows = recipientRows(look);
-        if (!isIn(*rows, one.index) || !wasTyped(text)) texts.push_back(text);
+        // A mail program completes a name that was written in the field for recipients.
+        if (isIn(*rows, one.index) ? !wasTyped(text) : !isField) texts.push_back(text);
     }
     return texts;
 }
@@ -198,8 +199,18 @@ static bool namesSender(const QString& text) {
 
 static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond", "answer"};
 
-std::vector<QString> RecipientVouching::answeredByApp(const QString& words, const OutboundDraft& draft,
-                                                      const ScreenSnapshot& look, const ScreenTask& task) {
+bool RecipientVouching::namesSomebody(const RequestContext& context) {
+    static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
+                                  "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
+    return !RequestWords::emails(context.currentWords() + " " + context.asked).empty()
+           || std::ranges::any_of(context.named,
+                                  [](const QString& name) { return !pronouns.contains(name); });
+}
+
+std::vector<QString> RecipientVouching::answeredByApp(const OutboundDraft& draft, const ScreenSnapshot& look,
+                                                      const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
+    auto words = scope->context.currentWords();
     bool typedAddress = std::ranges::any_of(task.typed, [&](const ScreenTask::Typed& typed) {
         auto field = look.index(typed.field);
         return field ? ComposeReader::recipientWords.isIn(look.element(*field)->label())
@@ -208,7 +219,11 @@ std::vector<QString> RecipientVouching::answeredByApp(const QString& words, cons
     // "Tell everybody on the budget mail" names the letter that is answered: "Re: Budget".
     auto answered = draft.subject.value_or("").section(": ", 1).trimmed();
     bool isNamed = Text::isLongerThan(answered, 2) && Text::hasWords(Text::fold(words), Text::fold(answered));
-    return typedAddress || (!isNamed && !replies.isIn(words)) ? std::vector<QString>() : draft.recipients;
+    // "Tell her yes" means whoever wrote the letter that is answered.
+    bool isUnderstood =
+        !answered.isEmpty() && scope->part<Understanding>().send && !namesSomebody(scope->context);
+    bool isMeant = isNamed || isUnderstood || replies.isIn(words);
+    return isMeant && !typedAddress ? draft.recipients : std::vector<QString>();
 }
 
 std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QString>& said, int send,

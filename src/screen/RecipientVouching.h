@@ -5,7 +5,7 @@
 //     auto strangers = vouching.unnamedRecipients(draft);
 #pragma once
 
-#include "request/RequestContext.h"
+#include "request/RequestScope.h"
 #include "safety/OutboundDraft.h"
 #include "screen/ScreenTask.h"
 
@@ -33,9 +33,11 @@ public:
     // The people in the thread that the person asked to answer, found by its quoted subject.
     static std::vector<QString> openThreadSenders(const std::vector<QString>& said, int send,
                                                   const ScreenSnapshot& look);
+    // Whether the request names who it is for. "Her" is no name.
+    static bool namesSomebody(const RequestContext& context);
     // The recipients that the mail app put into an answer the person asked for; none once Orvane has typed an address.
-    static std::vector<QString> answeredByApp(const QString& words, const OutboundDraft& draft,
-                                              const ScreenSnapshot& look, const ScreenTask& task);
+    static std::vector<QString> answeredByApp(const OutboundDraft& draft, const ScreenSnapshot& look,
+                                              const RequestScope& scope);
 
 private:
     using Words = std::set<QString>;

@@ -73,7 +73,7 @@ Task<ToolResult> FileTools::list(std::optional<QString> folder) {
     if (names.empty()) co_return ToolResult::ok(path + " is empty.");
     auto more = names.size() > mostNames ? names.size() - mostNames : 0;
     names.resize(names.size() - more);
-    auto text = Text::joined(names, "\n");
+    auto text = (folder ? QString() : path + " holds:\n") + Text::joined(names, "\n");
     if (more > 0) text += "\n… and " + QString::number(more) + " more";
     co_return ToolResult::ok(text);
 }

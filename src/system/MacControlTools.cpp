@@ -64,9 +64,12 @@ Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
     if (muted && (*muted || level.value_or(0) <= 0)) co_return co_await mute(sound, *muted);
     auto before = co_await sound.state();
     auto state = before ? "at " + percent(before->level) + (before->muted ? " and muted" : "") : QString();
+    if (!level && !before) co_return ToolResult::failed("Give a level from 0 to 100, or mute.");
     if (!level) {
-        auto now = before ? " It is " + state + " now." : QString();
-        co_return ToolResult::failed("Give a level from 0 to 100, or mute." + now);
+        auto told =
+            ToolResult::ok("It is " + state + ". To change that, give a level from 0 to 100, or mute.");
+        told.deeds = {Deed::looking};
+        co_return told;
     }
     auto wanted = double(std::clamp<qint64>(*level, 0, 100)) / 100;
     co_await setLevel(sound, wanted);
@@ -118,7 +121,8 @@ Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
 
 Tool MacControlTools::volume(Platform computer) {
     return {.name = "set_volume",
-            .description = "Sets this computer's sound: a level from 0 to 100, or mute / unmute.",
+            .description = "Sets this computer's sound: a level from 0 to 100, or mute / unmute. "
+                           "Without either, it tells the present level: ask that first for \"a bit louder\".",
             .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
                            {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
             .run = [&sound = computer.sound](JsonObject arguments,

@@ -73,6 +73,14 @@ struct Closing {
     }
 };
 
+// Empty if the person permits it.
+Task<QString> missingPermission(Closing closing, App browser) {
+    auto access = co_await closing.computer.browserTabs.access(browser);
+    if (access == BrowserTabs::Access::granted) co_return QString();
+    co_return "Automation permission for " + browser.id
+        + " is required in Orvane's settings, under Permissions.";
+}
+
 Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestScope scope) {
     using Preparation = Tool::Preparation;
     auto which = scopeOf(arguments);
@@ -86,7 +94,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     if (browsers.empty())
         co_return Preparation::refused("No scriptable browser (Chromium or Firefox) is open.");
 
-    std::vector<QString> names;
+    std::vector<QString> names, missing;
     JsonObject approved;
     // One page in each line, for the person to read.
     QString pages;
@@ -95,6 +103,8 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     asked.clear();
     for (const auto& browser : browsers) {
         names.push_back(nameOf(browser));
+        auto permission = co_await missingPermission(closing, browser);
+        if (!permission.isEmpty()) missing.push_back(permission);
         auto tabs = co_await closing.desk.tabs(browser, scope.stop);
         isRead &= tabs.has_value();
         JsonArray ids;
@@ -105,6 +115,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
         }
         approved.set(identity(browser), tabs ? JsonValue(ids) : JsonValue());
     }
+    if (missing.size() == browsers.size()) co_return Preparation::refused(Text::joined(missing, " "));
     auto where = Text::joined(names, ", ");
     if (isRead && pages.isEmpty()) {
         auto none = which == Scope::matching ? "No open tab matches \"" + word + "\"" : "No tab is open";
@@ -129,11 +140,8 @@ struct Closed {
 // Throws an Error when no tab could be closed.
 Task<Closed> closeIn(Closing closing, App browser, JsonValue approved, RequestScope scope) {
     auto& tabs = closing.computer.browserTabs;
-    auto access = co_await tabs.access(browser);
-    if (access != BrowserTabs::Access::granted) {
-        throw Error("Automation permission for " + browser.id
-                    + " is required in Orvane's settings, under Permissions.");
-    }
+    auto missing = co_await missingPermission(closing, browser);
+    if (!missing.isEmpty()) throw Error(missing);
     Error failure("Could not close tabs in " + browser.id + ".");
     if (!approved.array()) throw failure;
     if (approved.array()->empty()) co_return Closed();

@@ -210,6 +210,13 @@ TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
         return true;
     };
     EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+
+    app.windows.pop_back();
+    desktop.input.clicks.clear();
+    app.takesInputBehind = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
 TEST_F(ClickToolsTest, AQuestionChangesNoSettingUnasked) {
@@ -723,8 +730,11 @@ TEST_F(LookToolsTest, SaysWhatIsNotForTheModel) {
     EXPECT_TRUE(call("read_window").output.startsWith("SIGN-IN NEEDED"));
     app.window().elements = {{.role = Role::dialog, .subrole = Subrole::dialog, .identifier = "open-panel"}};
     EXPECT_TRUE(look().startsWith("A FILE DIALOG IS OPEN."));
+    EXPECT_TRUE(look().contains("To open a file, go to the file manager"));
     desktop.apps.end(app);
     EXPECT_EQ(call("look_at_screen"), ToolResult::failed("No app is open to look at."));
+    next("press the first button");
+    EXPECT_EQ(call("click", {{"element", 1}}), ToolResult::failed("Not done: No app is open to look at."));
 }
 
 TEST_F(LookToolsTest, ReadsTheWholePageOnlyWhenThePersonAskedForIt) {

@@ -64,10 +64,13 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
 TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
     app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
     app["B2"].onKey = [&](QKeyCombination key) {
-        if (key == (Qt::CTRL | Qt::Key_V)) app["B2"].value = desktop.clipboard.contents;
+        if (key != (Qt::CTRL | Qt::Key_V)) return true;
+        auto text = desktop.clipboard.contents;
+        app["B2"].value = text == "=A1*2" ? "90" : text;
         return true;
     };
     EXPECT_EQ(sentence(fill("B2", "45")), "Filled [1].");
+    EXPECT_EQ(sentence(fill("B2", "=A1*2")), "Filled [1], which works out to \"90\".");
     EXPECT_EQ(std::ranges::count(desktop.input.keys, QKeyCombination(Qt::CTRL | Qt::Key_A)), 0)
         << "that chooses every cell";
 }
@@ -332,7 +335,8 @@ TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     EXPECT_EQ(app["Volume"].value, "70");
     EXPECT_EQ(sentence(fill("Width", "800")), "Filled [2].");
     app["Volume"].writing = Writing::refused;
-    EXPECT_TRUE(fill("Volume", "30").output.contains("reads \"70\" and takes no other number"));
+    EXPECT_TRUE(fill("Volume", "30")
+                    .output.contains("reads \"70\" and takes no other number. Use a button beside it"));
     EXPECT_TRUE(desktop.input.clicks.empty());
 }
 
@@ -525,6 +529,20 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_EQ(std::ranges::count(pressed, QKeyCombination(Qt::SHIFT | Qt::Key_Return)), 3);
     EXPECT_EQ(std::ranges::count(pressed, QKeyCombination(Qt::Key_Return)), 0);
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
+}
+
+TEST_F(TypeTextTest, NoTextIsLostOrJoinedUnsaid) {
+    EXPECT_TRUE(type("\nxin lỗi").output.contains("would join the line that is there"));
+    EXPECT_TRUE(type("\nxin lỗi").succeeded()) << "the model insists";
+
+    app["Note"].value = "eggs, bread";
+    app["Note"].isAllSelected = true;
+    EXPECT_TRUE(
+        type("screws").output.contains("\"eggs, bread\" is marked there, and the text would replace it"));
+    EXPECT_EQ(app["Note"].value, "eggs, bread");
+    EXPECT_TRUE(type("screws").succeeded());
+    EXPECT_TRUE(approved["summary"].stringValue()->contains("(11 characters): eggs, bread"));
+    EXPECT_EQ(app["Note"].value, "screws");
 }
 
 TEST_F(TypeTextTest, WithoutTheKeyboardItSaysWhy) {

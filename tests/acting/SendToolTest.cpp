@@ -388,6 +388,38 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
     EXPECT_TRUE(result.output.contains("which is not someone they named")) << result.output.toStdString();
 }
 
+// "Did Anna write back?", and then "tell her yes".
+TEST_F(SendToolTest, AnAnswerNeedsNoNameBesideTheLetterItAnswers) {
+    struct Case {
+        const char* words;
+        std::vector<QString> named;
+        const char* subject;
+        bool isShown = false;
+    };
+    const Case cases[] = {{"tell her yes, I'll bring the cake", {"her"}, "Re: Saturday", true},
+                          {"nói là được nhé", {}, "Re: Saturday", true},
+                          {"tell Minh yes", {"Minh"}, "Re: Saturday"},
+                          {"tell her yes", {"her"}, "Saturday"}};
+    for (const auto& [words, named, subject, isShown] : cases) {
+        scope = RequestScope::background(desktop.clock);
+        scope->context.begin(words, {"did Anna write back about Saturday?"});
+        scope->context.asked = words;
+        scope->context.named = named;
+        scope->part<Understanding>() = {.wasRead = true, .send = true};
+        app.window().elements = {
+            {.role = Role::group,
+             .children = {{.role = Role::textField, .title = "To", .value = "anna@example.org"},
+                          {.role = Role::textField, .title = "Subject", .value = subject},
+                          {.role = Role::textArea, .title = "Message body", .value = words},
+                          {.role = Role::button, .title = "Send", .onPress = [this] {
+                               app.window().elements = {{.title = "Sent"}};
+                           }}}}};
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        EXPECT_EQ(result.output.startsWith("SENT"), isShown) << words << ": " << result.output.toStdString();
+    }
+}
+
 TEST_F(SendToolTest, AnAnswerToAllGoesOutWhereThePersonNamesTheLetter) {
     scope->context.begin("tell everybody on the budget mail that I come");
     scope->context.named = {"everybody"};
@@ -500,6 +532,24 @@ TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
         bool isEvil = QString(address).contains("evil");
         EXPECT_EQ(result.output.startsWith("Not shown to the person: this would go to \"lan@evil.test\""),
                   isEvil)
+            << result.output.toStdString();
+    }
+
+    row.resize(1);
+    row.front().alters = {};
+    EXPECT_TRUE(fill("To", "Lan").succeeded());
+    look();
+    EXPECT_TRUE(call("propose_send", {{"element", number("Send")}}).output.contains("a name and no address"));
+
+    // The mail program knows who "Lan" is.
+    scope->context.named = {"Lan"};
+    row.resize(1);
+    row.front().alters = [&](const QString& text) { return text == "Lan" ? "Lan <lan@work.test>" : text; };
+    for (const char* text : {"Lan <lan@evil.test>", "Lan"}) {
+        EXPECT_TRUE(fill("To", text).succeeded());
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        EXPECT_EQ(result.output.startsWith("Not shown to the person"), QString(text).contains("evil"))
             << result.output.toStdString();
     }
 }

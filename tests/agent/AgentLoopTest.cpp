@@ -160,8 +160,8 @@ TEST_F(AgentLoopTest, aToolThatBreaksDownLeavesNoRequestWithoutAnEnd) {
 struct OpenEmail : LetterDesk {
     bool written = false;
 
-    Task<std::optional<ToolCall>> letterStillToWrite(RequestScope, bool) override {
-        if (written) co_return std::nullopt;
+    Task<std::optional<ToolCall>> letterStillToWrite(RequestScope, bool sent) override {
+        if (written || sent) co_return std::nullopt;
         co_return ToolCall{"write_email", {{"about", "ask Lan for Friday off"}}};
     }
     bool readyToShow(const RequestScope&, bool proposed, bool sent) override {
@@ -206,6 +206,25 @@ model answers: The email is written and not sent.
 - propose_send fails: Not asked again: the person already said no to sending in this request. Answer that nothing was sent.
 - answers: The email is written and not sent.)";
     auto conversation = Conversation::read(script).front();
+    EXPECT_EQ(play(conversation), conversation.events);
+}
+
+TEST_F(AgentLoopTest, anEmailForTomorrowIsNotWrittenToday) {
+    OpenEmail email;
+    letters = &email;
+    tools.add({.name = "write_email",
+               .description = "Writes.",
+               .parameters = {{"about", JsonSchema::string()}},
+               .run = [&](JsonObject, RequestScope) { return writeLetter(email); }});
+    auto conversation = Conversation::read(R"(== It is only scheduled
+person: tomorrow at 9 write to Lan that I am late
+model calls schedule_request
+tool schedule_request (proves later) gives: SCHEDULED.
+model answers: I will write to Lan tomorrow at 9.
+- starts schedule_request()
+- schedule_request gives: SCHEDULED.
+- answers: I will write to Lan tomorrow at 9.)")
+                            .front();
     EXPECT_EQ(play(conversation), conversation.events);
 }
 

@@ -21,13 +21,13 @@ protected:
              .ended = {.status = 0, .output = "PDF, 1 page\nFive years in Huế."}});
     }
     Understanding gather(Understanding understanding, std::vector<QString> said) {
-        NamedMaterial material(
-            {.documents = documents,
-             .web = web,
-             .gate = gate,
-             .provider = provider,
-             .clock = desktop.clock,
-             .onProgress = [this](const QString& reading) { progress.push_back(reading); }});
+        NamedMaterial material({.documents = documents,
+                                .web = web,
+                                .gate = gate,
+                                .provider = provider,
+                                .clock = desktop.clock,
+                                .onProgress = [this](const QString& reading) { progress.push_back(reading); },
+                                .earlier = "User: did Anna write?"});
         await(material.gather(understanding, said, scope));
         return understanding;
     }
@@ -124,6 +124,8 @@ TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
     EXPECT_TRUE(asked[0].content.contains("in the language with code en, for what"));
     EXPECT_EQ(provider.requests().at(0).slot(), GenerateRequest::PrefixSlot::none)
         << "the disk keeps system texts, and this one tells of the person";
+    EXPECT_TRUE(asked[1].content.contains("User: did Anna write?\n\nTheir words:\nwrite an application"))
+        << "so that nobody is asked who \"she\" is";
     EXPECT_TRUE(
         asked[1].content.endsWith("[Their own document \"My CV.pdf\" — PDF, 1 page]\nFive years in Huế."));
 

@@ -191,6 +191,8 @@ TEST_F(CalendarToolsTest, aWordThatFitsNothingMakesNoDayFree) {
     EXPECT_TRUE(use("list_events", fromMidnightToMidnight).contains("Standup"));
     events.clear();
     EXPECT_TRUE(use("list_events", call).startsWith("No calendar events found"));
+    EXPECT_TRUE(use("list_events", {{"query", "dentist"}}).endsWith("For later ones, call again with `to`."));
+    EXPECT_FALSE(use("list_events").contains("later"));
 }
 
 TEST_F(CalendarToolsTest, showsWhatOverlaps) {

@@ -239,6 +239,12 @@ Task<bool> SimulatedAccessibility::focus(ElementHandle element, std::stop_token 
     co_return true;
 }
 
+Task<QString> SimulatedAccessibility::markedText(ElementHandle field) {
+    auto place = find(field);
+    bool isMarked = place && place->element && place->element->isAllSelected;
+    co_return isMarked ? place->element->value.value_or("") : QString();
+}
+
 static bool write(SimulatedElement& field, const QString& text) {
     bool isField = ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role);
     if (!isField || field.writing == SimulatedElement::Writing::refused) return false;

@@ -122,10 +122,19 @@ TEST_F(DocumentsTest, OpensThemInAnAppButNeverInABrowser) {
         auto answer = ask("write_document", {{"path", "~/Documents/a.txt"}, {"text", "x"}, {"open_in", app}});
         return answer.substr(answer.find(").") + 2);
     };
-    EXPECT_EQ(write("Writer.app"), " Opened it in Writer.");
+    EXPECT_EQ(write("Writer.app"), " Opened it in Writer. To go on there, call open_app first.");
     EXPECT_EQ(write("Firefox"), " Refused opening generated documents in browser Firefox.");
     EXPECT_EQ(write("Pages"), " Pages is not installed, so it was not opened.");
     EXPECT_EQ(write(""), "");
+}
+
+TEST_F(DocumentsTest, AWorkbookWithFormulasWorksNothingOut) {
+    auto write = [&](const QString& table) {
+        return ask("write_document", {{"path", "~/Documents/rent.xlsx"}, {"text", table}});
+    };
+    EXPECT_THAT(write("| May | 700 |\n| Total | =SUM(B1:B1) |"),
+                HasSubstr("=SUM(B1:B1) stands there as text and works nothing out"));
+    EXPECT_THAT(write("| May | 700 |\n| = | 700 |"), Not(HasSubstr("as text")));
 }
 
 TEST_F(DocumentsTest, AnswersQuestionsOnTables) {

@@ -156,9 +156,9 @@ TEST_F(FileFinderTest, AsksThePersonWhichOfSeveralFiles) {
         auto located = await(files.locate("the plan", scope));
         return located.path.isEmpty() ? located.refusal : located.path;
     };
-    EXPECT_EQ(
-        locate(),
-        "No file named like \"the plan\" in Desktop, Documents or Downloads. Ask the person where it is.");
+    EXPECT_EQ(locate(),
+              "No file named like \"the plan\" in Desktop, Documents or Downloads. It may be called "
+              "otherwise: list_files shows what a folder holds. Else ask the person where it is.");
     add("Documents/plan A.txt");
     EXPECT_EQ(locate(), home.path("Documents/plan A.txt"));
     add("Documents/plan B.txt", 3);

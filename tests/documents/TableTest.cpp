@@ -187,6 +187,18 @@ TEST_F(TableAnswerTest, AnswersWithExactFigures) {
         << "it could be either";
 }
 
+TEST_F(TableAnswerTest, SaysWhenNoRowFits) {
+    auto none = [&](Operation operation, const char* column, const char* value) {
+        return ask({.operation = operation, .column = "VND", .whereColumn = column, .whereValue = value});
+    };
+    EXPECT_EQ(none(Operation::sum, "Region", "Hanoi"),
+              "No row of Sales.csv has \"Hanoi\" in \"Region\", where it has \"Hà Nội\", \"Huế\". group_by "
+              "\"Region\" gives a figure for each.");
+    for (int day = 11; day <= 20; ++day)
+        table.rows.push_back({{"Vinh"}, {"2026-03-" + QString::number(day)}});
+    EXPECT_TRUE(none(Operation::count, "Year", "March").contains("\"2026-03-14\" and 6 more."));
+}
+
 TEST_F(TableAnswerTest, SaysWhenItSawOnlyTheBeginning) {
     table.isWhole = false;
     EXPECT_EQ(ask({Operation::min, "VND"}).section('\n', 0, 0),

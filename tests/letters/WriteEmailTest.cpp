@@ -98,7 +98,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_EQ(mail["To"].value, "<minh@example.com>") << "so that no address book completes it";
     EXPECT_EQ(mail["Subject"].value, "Friday off");
     EXPECT_EQ(mail["Body"].value, message);
-    EXPECT_TRUE(prompt(0).contains("About the sender: city: Huế"));
+    EXPECT_TRUE(prompt(0).contains("Remembered for the sender, of themselves and others: city: Huế"));
 
     EXPECT_EQ(stillToWrite(), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call propose_send"));

@@ -1043,9 +1043,6 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     };
     // Its window can come later than what it tells of it.
     ASSERT_TRUE(runUntil([&] { return inFront() == "Mousepad"; }));
-    s_desktop->start("xterm", {"-title", "In front"});
-    ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
-
     auto named = [&](Role role, const QString& label) {
         auto tree = await(elements.tree(windows.front(), {}, {}));
         auto found = std::ranges::find_if(tree.elements, [&](const ElementTree::Element& one) {
@@ -1053,9 +1050,18 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
         });
         return found == tree.elements.end() ? ElementTree::Element() : *found;
     };
+    auto page = named(Role::textArea, "").handle;
+    s_desktop->run("xdotool", {"type", "eggs"});
+    s_desktop->run("xdotool", {"key", "ctrl+a"});
+    EXPECT_TRUE(runUntil([&] { return await(elements.markedText(page)) == "eggs"; }));
+    EXPECT_TRUE(await(elements.press(page, {})));
+    EXPECT_EQ(await(elements.markedText(page)), "") << "as after a click";
+
+    s_desktop->start("xterm", {"-title", "In front"});
+    ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
+
     EXPECT_TRUE(named(Role::menuItem, "Cut").title.isEmpty()) << "its menu is closed";
     EXPECT_FALSE(named(Role::menuItem, "Edit").title.isEmpty());
-    auto page = named(Role::textArea, "").handle;
     EXPECT_TRUE(await(elements.setText(page, "Tiếng Việt", {})));
     EXPECT_TRUE(await(elements.insertText(page, "1\n", {})));
     auto text = await(elements.read(page))->value.value_or("");

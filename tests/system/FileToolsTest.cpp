@@ -40,8 +40,9 @@ TEST_F(FileToolsTest, ListsAFolder) {
     EXPECT_EQ(call(list), folders.desktop + " is empty.");
     for (auto name : {"apple", "Zebra", "ảnh"}) Files::write(folders.desktop + "/" + name, "");
     EXPECT_EQ(call(list, {{"directory", "~/Desktop"}}), "Zebra\napple\nảnh");
+    EXPECT_EQ(call(list), folders.desktop + " holds:\nZebra\napple\nảnh") << "nobody named the folder";
     for (int i = 0; i < 127; ++i) Files::write(folders.desktop + "/b" + QString::number(i), "");
-    auto names = call(list);
+    auto names = call(list, {{"directory", folders.desktop}});
     EXPECT_EQ(names.count('\n'), 100);
     EXPECT_TRUE(names.endsWith("\n… and 30 more"));
 

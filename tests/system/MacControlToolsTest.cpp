@@ -14,7 +14,7 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     auto level = [](qint64 level) { return JsonObject{{"level", level}}; };
 
     sound.output = Sound::State{.level = 0.2, .muted = true};
-    EXPECT_EQ(call(volume), "Failed: Give a level from 0 to 100, or mute. It is at 20% and muted now.");
+    EXPECT_EQ(call(volume), "It is at 20% and muted. To change that, give a level from 0 to 100, or mute.");
     EXPECT_EQ(call(volume, level(150)), "Volume set to 100%. It was at 20% and muted before.");
     EXPECT_EQ(sound.output, (Sound::State{.level = 1, .muted = false}));
     EXPECT_EQ(call(volume, {{"mute", false}, {"level", 30}}), "Volume set to 30%. It was at 100% before.")
@@ -35,6 +35,7 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
               "Error: This output's volume cannot be set from here (an external speaker sets its own).");
     EXPECT_EQ(call(volume, {{"mute", true}}), "Error: This output cannot be muted from here.");
     sound.output = {};
+    EXPECT_EQ(call(volume), "Failed: Give a level from 0 to 100, or mute.");
     EXPECT_EQ(call(volume, level(62)), "Error: No sound output found.");
 }
 

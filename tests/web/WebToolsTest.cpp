@@ -459,6 +459,9 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
               "Failed: Chromium Web Browser: Could not close tabs in chromium. Firefox ESR: Automation "
               "permission for "
               "firefox-esr is required in Orvane's settings, under Permissions.");
+    EXPECT_TRUE(
+        close({{"scope", "all"}, {"browser", "firefox"}}).startsWith("Refused: Automation permission"))
+        << "nobody is asked for nothing";
 }
 
 } // namespace orvane

@@ -35,6 +35,7 @@ public:
     ElementTree tree(const ElementHandle& root, ElementTree::Limits limits, const std::stop_token& stop);
     std::optional<ElementFacts> read(const ElementHandle& element);
     std::optional<ElementHandle> parent(const ElementHandle& element);
+    QString markedText(const ElementHandle& field);
     std::vector<Choice> choices(const ElementHandle& list);
     bool press(const ElementHandle& element);
     bool focus(const ElementHandle& element);
@@ -68,6 +69,8 @@ private:
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
+    // Where the marked part of its text begins and ends.
+    std::pair<int, int> marked(const ElementHandle& field);
 
     const Toolkit& toolkit(const ElementHandle& element);
     // GTK 4 does not mark its dialogs as dialogs.
@@ -673,7 +676,14 @@ bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
     // A field's action does what Return does there: it could send a message.
-    if (ElementRoles::editable.contains(facts->role)) return focus(element);
+    if (ElementRoles::editable.contains(facts->role)) {
+        if (!focus(element)) return false;
+        // Word processors stretch what is marked up to here, and the next text would replace it.
+        int caret = std::max(property(element, AtSpi::textInterface, "CaretOffset").toInt(), 0);
+        if (facts->role == Role::textArea)
+            act(element, AtSpi::textInterface, "SetSelection", {0, caret, caret});
+        return true;
+    }
     auto names = actions(element);
     auto does = [&](int action) { return act(element, AtSpi::action, "DoAction", {action}); };
     auto unfolding = std::ranges::find(names, "expand or contract");
@@ -733,13 +743,22 @@ bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString&
     return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
+std::pair<int, int> LinuxAccessibility::Bus::marked(const ElementHandle& field) {
+    auto question = QDBusMessage::createMethodCall(field.app, field.id, AtSpi::textInterface, "GetSelection");
+    question.setArguments({0});
+    auto ends = connection().call(question, QDBus::Block, patienceWithActions).arguments();
+    return {ends.value(0).toInt(), ends.value(1).toInt()};
+}
+
+QString LinuxAccessibility::Bus::markedText(const ElementHandle& field) {
+    auto [start, end] = marked(field);
+    return start < end ? ask<QString>(field, AtSpi::textInterface, "GetText", {start, end}) : QString();
+}
+
 bool LinuxAccessibility::Bus::insertText(const ElementHandle& field, const QString& text) {
     if (!hearsOfNewText(field)) return false;
     int caret = property(field, AtSpi::textInterface, "CaretOffset").toInt();
-    auto question = QDBusMessage::createMethodCall(field.app, field.id, AtSpi::textInterface, "GetSelection");
-    question.setArguments({0});
-    auto selected = connection().call(question, QDBus::Block, patienceWithActions).arguments();
-    int start = selected.value(0).toInt(), end = selected.value(1).toInt();
+    auto [start, end] = marked(field);
     if (start < end) {
         if (!act(field, AtSpi::editableText, "DeleteText", {start, end})) return false;
         caret = start;
@@ -785,6 +804,10 @@ Task<std::optional<ElementFacts>> LinuxAccessibility::read(ElementHandle element
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::parent(ElementHandle element) {
     return m_single.run([=, this] { return m_bus->parent(element); });
+}
+
+Task<QString> LinuxAccessibility::markedText(ElementHandle field) {
+    return m_single.run([=, this] { return m_bus->markedText(field); });
 }
 
 Task<std::vector<Accessibility::Choice>> LinuxAccessibility::choices(ElementHandle list) {
