@@ -41,7 +41,7 @@ static std::optional<QString> refusalForControl(const Element& field, int number
                + " would send, delete or pay. Tell the person; they do that themselves.";
     }
     if (isList) return {};
-    if (ControlNumber::isHeldBy(field.role)) {
+    if (ControlNumber::isHeldBy(field.role) && DateWriter::partsFor(text, field, look).empty()) {
         auto shown = field.value.value_or("");
         // Times such as "00H:01m:18s" have these small buttons too.
         bool holdsOther = !shown.isEmpty() && !ControlNumber::in(shown);

@@ -4,7 +4,6 @@
 #include "acting/LetterDialog.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
-#include "platform/Accessibility.h"
 #include "platform/Apps.h"
 #include "request/Doubts.h"
 #include "screen/ComposeReader.h"
@@ -142,6 +141,16 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     return words.isEmpty() ? name : name + " — " + ScreenSnapshot::clip(words, 50);
 }
 
+// What the text would replace. A word processor reports each paragraph as a field.
+QString selectedAt(const Element& field, const ScreenSnapshot& look) {
+    std::vector<QString> texts;
+    for (const auto& one : look.elements) {
+        if (one.parent == field.parent) texts.push_back(one.selectedText);
+    }
+    std::erase(texts, QString());
+    return Text::joined(texts, "\n");
+}
+
 struct Judgement {
     Refusal refusal;
     // Where the keys go, and the question about what would leave or be lost.
@@ -183,7 +192,7 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto leaves = Leaving::question(parcel, scope);
     Refusal doubt;
     if (field && field->role == Role::textArea && field->subrole != Subrole::terminal) {
-        auto marked = co_await services.computer.accessibility.markedText(field->node.handle());
+        auto marked = selectedAt(*field, *place.look);
         doubt = doubtAbout(text, *field, marked);
         if (!marked.isEmpty()) {
             leaves += (leaves.isEmpty() ? "" : "\n")

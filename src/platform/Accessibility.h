@@ -38,8 +38,6 @@ public:
     // The current facts; nothing once the element has gone.
     virtual Task<std::optional<ElementFacts>> read(ElementHandle element) = 0;
     virtual Task<std::optional<ElementHandle>> parent(ElementHandle element) = 0;
-    // The marked part of a field's text, which the next key replaces.
-    virtual Task<QString> markedText(ElementHandle field) = 0;
 
     // The entries of a closed list; empty when the element is no list or does not tell.
     struct Choice {

@@ -36,6 +36,8 @@ struct ElementFacts {
     // an unticked one. Longer texts are cut to `mostText`. Passwords are never read.
     std::optional<QString> value;
     static constexpr int mostText = 20'000;
+    // The selected part of a text area.
+    QString selectedText;
     // In global points.
     std::optional<QRectF> frame;
     bool focused = false;

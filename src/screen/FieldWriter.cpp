@@ -307,6 +307,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;
+    if (!DateWriter::partsFor(m_text, m_field, *m_look).empty())
+        co_return co_await m_writer.dates.fill(m_name, m_field, m_look, m_text, m_scope);
     // A click would set the control to the value at that point.
     if (ControlNumber::isHeldBy(m_field.role)) {
         co_return ToolResult::failed("Not filled: " + m_name + " reads "

@@ -5,6 +5,7 @@
 //     if (!result.deeds.contains(Deed::text)) …
 #pragma once
 
+#include "screen/DateWriter.h"
 #include "screen/ListChoice.h"
 #include "screen/TextInserter.h"
 
@@ -15,12 +16,14 @@ public:
     FieldWriter(Platform computer, Clock& clock, ScreenSession& screen)
         : inserter(computer, clock, screen),
           lists(computer, clock, screen),
+          dates(computer, clock, screen),
           m_permissions(computer.permissions),
           m_clock(clock),
           m_screen(screen) {}
 
     TextInserter inserter;
     ListChoice lists;
+    DateWriter dates;
 
     // Returns a sentence for the model that says what the field shows now. Fails if nothing was typed.
     Task<ToolResult> fill(int number, QString text, RequestScope scope);

@@ -357,6 +357,34 @@ TEST_F(FillToolTest, ATimeIsWrittenAsItStandsThere) {
     EXPECT_EQ(sentence(fill("Time", "00H:02m:00s")), "Filled [1].");
 }
 
+// The parts of a page's date take nothing but digits from the keyboard.
+TEST_F(FillToolTest, ADateIsFilledInPartsOrAsAWhole) {
+    app.window().elements = {{.role = Role::webArea, .address = QUrl("https://form.test")}};
+    auto& page = app.window().elements.front().children;
+    page = {{.role = Role::group, .title = "Born"}};
+    for (auto [title, value] : {std::pair("Month", "mm"), {"Day", "dd"}, {"Year", "yyyy"}}) {
+        page.front().children.push_back(
+            {.role = Role::incrementor, .title = title, .value = value, .writing = Writing::refused});
+    }
+    struct Case {
+        QString part, text, result;
+    };
+    const Case cases[] = {
+        {"Month", "5", "Filled [3]: it now reads \"Month 05\"."},
+        {"Day", "6/14/2018", "Filled [4]: it now reads \"Month 06, Day 14, Year 2018\"."},
+        {"Month", "2019-05-04",
+         "Not filled: [3] belongs to a date that is written as Month, Day, Year. Give its numbers in this "
+         "order."},
+        {"Month", "May", "Not filled: [3] holds a number. Give one, without words."},
+    };
+    for (const auto& [part, text, result] : cases) EXPECT_EQ(sentence(fill(part, text)), result);
+    app["Day"].alters = [](const QString&) { return "01"; };
+    EXPECT_TRUE(fill("Day", "31").output.startsWith("Not filled as asked: [4] reads \"Day 01\"."));
+    desktop.input.idle = 0s;
+    EXPECT_FALSE(fill("Year", "2020").succeeded());
+    EXPECT_EQ(app["Year"].value, "2018");
+}
+
 TEST_F(FillToolTest, AnAppSavesOnlyWhereOrvaneMayWrite) {
     app.window().elements = {{.role = Role::dialog,
                               .children = {{.role = Role::textField, .title = "Name", .value = "Plan"},
@@ -543,6 +571,11 @@ TEST_F(TypeTextTest, NoTextIsLostOrJoinedUnsaid) {
     EXPECT_TRUE(type("screws").succeeded());
     EXPECT_TRUE(approved["summary"].stringValue()->contains("(11 characters): eggs, bread"));
     EXPECT_EQ(app["Note"].value, "screws");
+
+    app["Note"].isAllSelected = true;
+    click("Note");
+    EXPECT_TRUE(type(" and nails").succeeded());
+    EXPECT_EQ(app["Note"].value, "screws and nails");
 }
 
 TEST_F(TypeTextTest, WithoutTheKeyboardItSaysWhy) {

@@ -84,6 +84,7 @@ static ElementFacts facts(const SimulatedWindow& window, const SimulatedElement&
                        .enabled = element.enabled,
                        .isDefault = element.isDefault,
                        .address = element.address};
+    if (element.isAllSelected) facts.selectedText = element.value.value_or("");
     if (facts.isSecure()) facts.value.reset();
     // An empty field has an empty text as its value.
     if (!facts.value && ElementRoles::editable.contains(facts.role)) facts.value = "";
@@ -206,6 +207,7 @@ static void focusOn(SimulatedWindow& window, SimulatedElement& element) {
 static void pressOn(SimulatedWindow& window, SimulatedElement& element) {
     if (!element.enabled) return;
     focusOn(window, element);
+    element.isAllSelected = false;
     if (element.role == Role::checkBox) element.value = element.value == "1" ? "0" : "1";
     if (auto onPress = element.onPress) onPress();
 }
@@ -237,12 +239,6 @@ Task<bool> SimulatedAccessibility::focus(ElementHandle element, std::stop_token 
     if (!place || !place->element || !place->element->takesFocus) co_return false;
     focusOn(*place->window, *place->element);
     co_return true;
-}
-
-Task<QString> SimulatedAccessibility::markedText(ElementHandle field) {
-    auto place = find(field);
-    bool isMarked = place && place->element && place->element->isAllSelected;
-    co_return isMarked ? place->element->value.value_or("") : QString();
 }
 
 static bool write(SimulatedElement& field, const QString& text) {
@@ -285,6 +281,7 @@ static SimulatedElement* withKeyboard(SimulatedWindow* window) {
 }
 
 static void typeInto(SimulatedElement& element, const QString& text) {
+    if (element.role == Role::incrementor) return element.write(text);
     if (!ElementRoles::editable.contains(element.role)) return;
     auto before = std::exchange(element.isAllSelected, false) ? QString() : element.value.value_or("");
     element.write(std::exchange(element.isCaretAtStart, false) ? text + before : before + text);

@@ -1053,9 +1053,9 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     auto page = named(Role::textArea, "").handle;
     s_desktop->run("xdotool", {"type", "eggs"});
     s_desktop->run("xdotool", {"key", "ctrl+a"});
-    EXPECT_TRUE(runUntil([&] { return await(elements.markedText(page)) == "eggs"; }));
+    EXPECT_TRUE(runUntil([&] { return await(elements.read(page))->selectedText == "eggs"; }));
     EXPECT_TRUE(await(elements.press(page, {})));
-    EXPECT_EQ(await(elements.markedText(page)), "") << "as after a click";
+    EXPECT_EQ(await(elements.read(page))->selectedText, "") << "as after a click";
 
     s_desktop->start("xterm", {"-title", "In front"});
     ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));

@@ -104,8 +104,8 @@ bool AtSpi::Questions::takeAnswer() {
     m_underWay.pop_front();
     oldest.call.waitForFinished();
     auto answer = oldest.call.reply();
-    bool answered = answer.type() == QDBusMessage::ReplyMessage && !answer.arguments().isEmpty();
-    oldest.then(answered ? answer.arguments().constFirst() : QVariant());
+    auto values = answer.type() == QDBusMessage::ReplyMessage ? answer.arguments() : QVariantList();
+    oldest.then(values.size() > 1 ? QVariant(values) : values.value(0));
     return true;
 }
 

@@ -135,7 +135,7 @@ auto into(Value& value) {
 
 class Questions {
 public:
-    // Gets the first value of the answer; an invalid one when none came in time.
+    // Gets the answer's value, or a list if it has several; an invalid one when none came in time.
     using Then = std::function<void(const QVariant& answer)>;
 
     explicit Questions(QDBusConnection bus) : m_bus(std::move(bus)) {}

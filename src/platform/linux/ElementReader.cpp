@@ -453,8 +453,10 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
     void readText() {
         next = &Reading::readWritten;
         if (length <= 0) {
-            // Chromium shows the day, month and year of a date without reporting them as texts.
+            // Chromium shows the day, month and year of a date without reporting them as texts, and calls an empty one "0".
             facts.value = attributes["valuetext"];
+            if (facts.value == "0" && !attributes["placeholder"].isEmpty())
+                facts.value = attributes["placeholder"];
             return tell();
         }
         // GTK 4 does not support -1 for "up to the end".
@@ -462,6 +464,13 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
             auto text = answer.toString();
             if (text.endsWith(QChar(QChar::ByteOrderMark))) text.chop(1);
             facts.value = text;
+        });
+        if (facts.role != Role::textArea) return;
+        ask(element, AtSpi::textInterface, "GetSelection", {0}, [this](const QVariant& answer) {
+            int start = answer.toList().value(0).toInt(), end = answer.toList().value(1).toInt();
+            if (start >= end) return;
+            ask(element, AtSpi::textInterface, "GetText", {start, std::min(end, start + mostText)},
+                AtSpi::into(facts.selectedText));
         });
     }
 

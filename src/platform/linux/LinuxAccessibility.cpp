@@ -35,7 +35,6 @@ public:
     ElementTree tree(const ElementHandle& root, ElementTree::Limits limits, const std::stop_token& stop);
     std::optional<ElementFacts> read(const ElementHandle& element);
     std::optional<ElementHandle> parent(const ElementHandle& element);
-    QString markedText(const ElementHandle& field);
     std::vector<Choice> choices(const ElementHandle& list);
     bool press(const ElementHandle& element);
     bool focus(const ElementHandle& element);
@@ -66,11 +65,12 @@ private:
     std::vector<QString> actions(const ElementHandle& element);
     bool isChosenByFocus(const ElementHandle& cell);
     bool isSheet(const ElementHandle& element);
+    // The first and last place of the selection; twice the same without one.
+    std::pair<int, int> selected(const ElementHandle& field);
+    bool placeCaret(const ElementHandle& text);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
-    // Where the marked part of its text begins and ends.
-    std::pair<int, int> marked(const ElementHandle& field);
 
     const Toolkit& toolkit(const ElementHandle& element);
     // GTK 4 does not mark its dialogs as dialogs.
@@ -675,15 +675,9 @@ bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     static const std::set<QString> others{"SetFocus", "Toggle", "expand", "collapse"};
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
+    if (facts->role == Role::textArea) return placeCaret(element);
     // A field's action does what Return does there: it could send a message.
-    if (ElementRoles::editable.contains(facts->role)) {
-        if (!focus(element)) return false;
-        // Word processors stretch what is marked up to here, and the next text would replace it.
-        int caret = std::max(property(element, AtSpi::textInterface, "CaretOffset").toInt(), 0);
-        if (facts->role == Role::textArea)
-            act(element, AtSpi::textInterface, "SetSelection", {0, caret, caret});
-        return true;
-    }
+    if (ElementRoles::editable.contains(facts->role)) return focus(element);
     auto names = actions(element);
     auto does = [&](int action) { return act(element, AtSpi::action, "DoAction", {action}); };
     auto unfolding = std::ranges::find(names, "expand or contract");
@@ -710,6 +704,29 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
     auto table = parent(element);
     if (table && isSheet(*table)) act(*table, AtSpi::selection, "ClearSelection", {});
     return act(element, AtSpi::component, "GrabFocus", {});
+}
+
+std::pair<int, int> LinuxAccessibility::Bus::selected(const ElementHandle& field) {
+    QVariantList ends;
+    AtSpi::Questions questions(connection());
+    questions.ask(field, AtSpi::textInterface, "GetSelection", {0},
+                  [&](const QVariant& answer) { ends = answer.toList(); });
+    questions.finish();
+    return {ends.value(0).toInt(), ends.value(1).toInt()};
+}
+
+// As after a click, nothing stays selected. The focus alone would stretch a selection in LibreOffice up to this paragraph, and
+// the next text would replace all of it.
+bool LinuxAccessibility::Bus::placeCaret(const ElementHandle& text) {
+    int caret = property(text, AtSpi::textInterface, "CaretOffset").toInt();
+    auto [start, end] = selected(text);
+    if (start < end) caret = end;
+    // The caret is elsewhere.
+    if (caret < 0) caret = property(text, AtSpi::textInterface, "CharacterCount").toInt();
+    if (!focus(text)) return false;
+    act(text, AtSpi::textInterface, "RemoveSelection", {0});
+    act(text, AtSpi::textInterface, "SetCaretOffset", {caret});
+    return true;
 }
 
 // Where one-line fields miss new text, only text areas and number fields notice it.
@@ -743,22 +760,10 @@ bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString&
     return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
-std::pair<int, int> LinuxAccessibility::Bus::marked(const ElementHandle& field) {
-    auto question = QDBusMessage::createMethodCall(field.app, field.id, AtSpi::textInterface, "GetSelection");
-    question.setArguments({0});
-    auto ends = connection().call(question, QDBus::Block, patienceWithActions).arguments();
-    return {ends.value(0).toInt(), ends.value(1).toInt()};
-}
-
-QString LinuxAccessibility::Bus::markedText(const ElementHandle& field) {
-    auto [start, end] = marked(field);
-    return start < end ? ask<QString>(field, AtSpi::textInterface, "GetText", {start, end}) : QString();
-}
-
 bool LinuxAccessibility::Bus::insertText(const ElementHandle& field, const QString& text) {
     if (!hearsOfNewText(field)) return false;
     int caret = property(field, AtSpi::textInterface, "CaretOffset").toInt();
-    auto [start, end] = marked(field);
+    auto [start, end] = selected(field);
     if (start < end) {
         if (!act(field, AtSpi::editableText, "DeleteText", {start, end})) return false;
         caret = start;
@@ -804,10 +809,6 @@ Task<std::optional<ElementFacts>> LinuxAccessibility::read(ElementHandle element
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::parent(ElementHandle element) {
     return m_single.run([=, this] { return m_bus->parent(element); });
-}
-
-Task<QString> LinuxAccessibility::markedText(ElementHandle field) {
-    return m_single.run([=, this] { return m_bus->markedText(field); });
 }
 
 Task<std::vector<Accessibility::Choice>> LinuxAccessibility::choices(ElementHandle list) {

@@ -20,7 +20,6 @@ public:
     Task<ElementTree> tree(ElementHandle root, ElementTree::Limits limits, std::stop_token stop) override;
     Task<std::optional<ElementFacts>> read(ElementHandle element) override;
     Task<std::optional<ElementHandle>> parent(ElementHandle element) override;
-    Task<QString> markedText(ElementHandle field) override;
     Task<std::vector<Choice>> choices(ElementHandle list) override;
     Task<bool> press(ElementHandle element, std::stop_token stop) override;
     Task<bool> focus(ElementHandle element, std::stop_token stop) override;

@@ -58,6 +58,17 @@ TEST_P(RealFormTest, GoesOutAsApprovedAndOnce) {
                                    "&land=Vietnam&copy=1"});
 }
 
+TEST_P(RealFormTest, TakesADate) {
+    site.pages["/"] = {.type = "text/html; charset=utf-8", .body = R"page(<title>Join</title><label>Born
+            <input type="date" onchange="fetch('/got?' + this.value)"></label>)page"};
+    open();
+    ASSERT_TRUE(comes("Month", Role::incrementor)) << seen.toStdString();
+    auto month = find("Month", Role::incrementor)->index;
+    auto filled = call("fill", {{"element", month}, {"text", "5/14/2019"}});
+    EXPECT_TRUE(filled.succeeded()) << filled.output.toStdString();
+    EXPECT_TRUE(runUntil([this] { return wasAsked("/got?2019-05-14"); }, 10s));
+}
+
 TEST_P(RealFormTest, TakesAFileThroughTheRealDialog) {
     // Without this service of the desktop Chromium opens a dialog of its own, which tells nothing of itself.
     for (auto service : {"xdg-desktop-portal-gtk", "xdg-desktop-portal"}) {
