@@ -585,10 +585,12 @@ TEST_F(LinuxPlatformTest, AnAppThatComesForwardAfterTheWorkGetsNoneOfTheirKeys) 
     for (auto title : {"Worked", "Own"}) {
         s_desktop->start("xterm", {"-title", title, "-e", "sh", "-c",
                                    "stty -icanon -echo; exec cat > " + folder.path(title)});
-        ASSERT_TRUE(runUntil([&] {
+        auto isReady = [&] {
             auto all = computer.windows.all();
             return !all.empty() && all.front().title == title && QFileInfo::exists(folder.path(title));
-        }));
+        };
+        // Apps of earlier tests may still be closing.
+        ASSERT_TRUE(runUntil([&] { return isReady() && stays(isReady, 300ms); }));
     }
     auto all = computer.windows.all();
     auto worked = *std::ranges::find(all, "Worked", &Window::title);
@@ -603,7 +605,8 @@ TEST_F(LinuxPlatformTest, AnAppThatComesForwardAfterTheWorkGetsNoneOfTheirKeys) 
     while (server.focus() != worked.id && !end.hasExpired()) std::this_thread::yield();
     keys.end();
     std::this_thread::sleep_for(100ms);
-    EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("Own")) == "a"; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("Own")) == "a"; }, 5s))
+        << Files::read(folder.path("Own")).value_or("?").toStdString();
     EXPECT_EQ(Files::read(folder.path("Worked")), "");
 }
 
