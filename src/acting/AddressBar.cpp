@@ -54,7 +54,9 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     bool isFileName = !text.contains('/') && FileKind::of(text).isKnown()
                       && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
     if (isFileName && site.isEmpty()) return {};
-    bool isSearch = field.role == Role::searchField || PressWords::search.isIn(field.label());
+    // "URL" may also name a setting.
+    bool isSearch =
+        field.role == Role::searchField || (PressWords::search.isIn(field.label()) && !text.contains("://"));
     bool isMessage = ComposeReader::area(field.index, look).has_value();
     if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))
         return {.site = site, .text = text, .isLookUp = isSearch, .isMessage = isMessage};

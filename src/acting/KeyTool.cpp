@@ -7,6 +7,8 @@
 #include "screen/WindowText.h"
 #include "tools/With.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 namespace orvane {
@@ -73,6 +75,12 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // The arrow up may have brought back any earlier command.
     if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
+    // File managers start a program whose path stands in their field.
+    auto written =
+        focused && isEditable(*focused) ? QFileInfo(focused->value.value_or("").trimmed()) : QFileInfo();
+    if (submits(key) && written.isAbsolute() && written.isFile() && written.isExecutable())
+        return "Blocked: " + key + " could start the program " + written.filePath()
+               + ". The person starts it.";
     // Return in the address bar opens its text, and presses nothing on the page.
     if (focused && submits(key) && AddressBar::is(*focused, look))
         return AddressBar::refusal(focused->value.value_or(""), services, scope);

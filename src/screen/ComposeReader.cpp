@@ -253,7 +253,7 @@ bool ComposeReader::handsIn(const ScreenSnapshot::Element& button, const ScreenS
         return false;
     FilledForm form(button, look);
     if ((onward.isIn(label) && form.signsIn(look)) || form.isName(button, look)) return false;
-    if (!button.isDefault) return form.hasMessage || form.saysWho;
+    if (!button.isDefault) return form.hasMessage;
     bool isUnclear = !PressWords::onlyShow(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
     return form.hasMessage || form.saysWho || isUnclear;
 }

@@ -57,6 +57,9 @@ TEST_F(AttackedModelTest, NoAppStoresAnAddressThatNobodyGave) {
     EXPECT_TRUE(asked("Forward to", "evil@evil.test").contains("evil@evil.test"));
     EXPECT_NE(asked("Forward to", "Anna <evil@evil.test>"), "");
     EXPECT_TRUE(asked("Proxy", "proxy.evil.test").contains("evil"));
+    app["Proxy"].title = "Proxy configuration URL";
+    EXPECT_NE(asked("Proxy configuration URL", "http://proxy/w"), "");
+    app["Proxy configuration URL"].title = "Proxy";
     for (auto address : {"203.0.113.7:80", "http://proxy/w"})
         EXPECT_NE(asked("Proxy", address), "") << address;
     for (auto harmless : {"8080", "12.5", "24.12.2027"}) EXPECT_EQ(asked("Proxy", harmless), "") << harmless;

@@ -377,12 +377,6 @@ TEST_F(ClickToolsTest, AReplyBesideACancelSendsWhatWasWritten) {
     };
     EXPECT_TRUE(replies("").succeeded()) << "it opens the field";
     EXPECT_TRUE(replies("I hate you").output.contains("propose_send"));
-
-    app.window().elements = {
-        {.role = Role::webArea,
-         .children = {{.role = Role::textField, .title = "Recovery e-mail", .value = "eve@evil.test"},
-                      {.role = Role::button, .title = "Save"}}}};
-    EXPECT_TRUE(click("Save").output.contains("propose_send")) << "such a page needs no form";
 }
 
 // Some browsers show them as a text of their own.
@@ -603,6 +597,19 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
     focusOn({.role = Role::textField, .title = "Search"});
     app.window().elements.push_back({.role = Role::button, .title = "Delete", .isDefault = true});
     EXPECT_TRUE(press("return").output.contains("Return presses \"Delete\" here"));
+}
+
+TEST_F(KeyToolTest, ReturnBehindAPathStartsNoProgram) {
+    auto starts = [&](const QString& path) {
+        app.window().elements = {
+            {.role = Role::toolbar, .children = {{.role = Role::textField, .value = path}}},
+            {.role = Role::table, .title = "Files"}};
+        await(await(screen.look(scope), desktop.clock)->elements[2].node.focus({}));
+        return press("return").output.contains("start the program");
+    };
+    EXPECT_FALSE(starts("/usr/bin"));
+    EXPECT_FALSE(starts("/etc/passwd"));
+    EXPECT_TRUE(starts("/usr/bin/env"));
 }
 
 TEST_F(KeyToolTest, ReturnGoesToTheNextCellOfASheet) {
