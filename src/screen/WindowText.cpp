@@ -66,10 +66,9 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     task.status = status(*look).value_or(task.status);
     if (asksForFile(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it. To attach a file, "
-               "then "
-               "call attach_file with the file's name as the person said it — it opens the dialog and picks "
-               "the file itself. To open a file, go to the file manager with open_app, click the file there, "
-               "then press_key return.";
+               "then call attach_file with the file's name as the person said it — it opens the dialog and "
+               "picks the file itself. To open a file, go to the file manager with open_app, click the file "
+               "there, then press_key return.";
     }
     if (look->isLoginWall()) {
         return "SIGN-IN NEEDED: " + look->appName + " — " + ScreenSnapshot::quoted(look->windowTitle, 200)
