@@ -40,7 +40,13 @@ struct OrbWindowTest : testing::Test {
         ASSERT_TRUE(runUntil([&] { return orb->panel().isExposed(); }));
         settle();
     }
-    static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
+    // When a program ends, the server drops what it has not read yet. So this one waits for an answer.
+    static void tool(const QStringList& arguments) {
+        QProcess program;
+        program.setStandardOutputFile(QProcess::nullDevice());
+        program.start("xdotool", arguments + QStringList{"getmouselocation"});
+        program.waitForFinished();
+    }
     static QStringList to(QPoint place) {
         return {"mousemove", QString::number(place.x()), QString::number(place.y())};
     }
