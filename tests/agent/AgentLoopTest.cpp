@@ -177,18 +177,24 @@ struct OpenEmail : LetterDesk {
     }
 };
 
+struct LetterLoopTest : AgentLoopTest {
+    OpenEmail email;
+    void canWrite(Task<ToolResult> (*write)(OpenEmail& email)) {
+        letters = &email;
+        tools.add({.name = "write_email",
+                   .description = "Writes.",
+                   .parameters = {{"about", JsonSchema::string()}},
+                   .run = [=, this](JsonObject, RequestScope) { return write(email); }});
+    }
+};
+
 static Task<ToolResult> writeLetter(OpenEmail& email) {
     email.written = true;
     co_return ToolResult::ok("WROTE the message into the open email");
 }
 
-TEST_F(AgentLoopTest, finishesTheEmailThatTheModelForgot) {
-    OpenEmail email;
-    letters = &email;
-    tools.add({.name = "write_email",
-               .description = "Writes.",
-               .parameters = {{"about", JsonSchema::string()}},
-               .run = [&](JsonObject, RequestScope) { return writeLetter(email); }});
+TEST_F(LetterLoopTest, finishesTheEmailThatTheModelForgot) {
+    canWrite(&writeLetter);
     auto script = R"(== Written, shown, and refused
 person: write to Lan that I want Friday off, and send it
 model answers: Done.
@@ -209,13 +215,8 @@ model answers: The email is written and not sent.
     EXPECT_EQ(play(conversation), conversation.events);
 }
 
-TEST_F(AgentLoopTest, anEmailForTomorrowIsNotWrittenToday) {
-    OpenEmail email;
-    letters = &email;
-    tools.add({.name = "write_email",
-               .description = "Writes.",
-               .parameters = {{"about", JsonSchema::string()}},
-               .run = [&](JsonObject, RequestScope) { return writeLetter(email); }});
+TEST_F(LetterLoopTest, anEmailForTomorrowIsNotWrittenToday) {
+    canWrite(&writeLetter);
     auto conversation = Conversation::read(R"(== It is only scheduled
 person: tomorrow at 9 write to Lan that I am late
 model calls schedule_request
@@ -228,15 +229,10 @@ model answers: I will write to Lan tomorrow at 9.
     EXPECT_EQ(play(conversation), conversation.events);
 }
 
-static Task<ToolResult> findNoEmail() { co_return ToolResult::failed("No e-mail is open."); }
+static Task<ToolResult> findNoEmail(OpenEmail&) { co_return ToolResult::failed("No e-mail is open."); }
 
-TEST_F(AgentLoopTest, triesOnlyOnceToFinishAnEmail) {
-    OpenEmail email;
-    letters = &email;
-    tools.add({.name = "write_email",
-               .description = "Writes.",
-               .parameters = {{"about", JsonSchema::string()}},
-               .run = [](JsonObject, RequestScope) { return findNoEmail(); }});
+TEST_F(LetterLoopTest, triesOnlyOnceToFinishAnEmail) {
+    canWrite(&findNoEmail);
     auto conversation = Conversation::read(R"(== The window of the e-mail is gone
 person: write to Lan that I want Friday off
 model answers: Done.
