@@ -118,10 +118,8 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
                   && !scope->context.wasSaid(text);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));
-    if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
-        all.push_back(L10n::format(L10n::Key::replacesText, language,
-                                   {qint64(Text::length(lost)), ScreenSnapshot::clip(lost, 200)}));
-    }
+    if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty())
+        all.push_back(PersonsText::replacing(lost, 200, scope));
     std::erase(all, QString());
     return Text::joined(all, "\n");
 }

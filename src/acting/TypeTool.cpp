@@ -194,11 +194,8 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     if (field && field->role == Role::textArea && field->subrole != Subrole::terminal) {
         auto marked = selectedAt(*field, *place.look);
         doubt = doubtAbout(text, *field, marked);
-        if (!marked.isEmpty()) {
-            leaves += (leaves.isEmpty() ? "" : "\n")
-                      + L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
-                                     {qint64(Text::length(marked)), ScreenSnapshot::clip(marked, 200)});
-        }
+        if (!marked.isEmpty())
+            leaves += (leaves.isEmpty() ? "" : "\n") + PersonsText::replacing(marked, 200, scope);
     }
     bool isCommand = field && field->subrole == Subrole::terminal;
     // In the background, a spreadsheet reports no focused cell.

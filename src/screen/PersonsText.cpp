@@ -102,6 +102,11 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
     return losesMuch(theirs, text, scope) ? theirs.trimmed() : QString();
 }
 
+QString PersonsText::replacing(const QString& theirs, int shown, const RequestScope& scope) {
+    return L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
+                        {qint64(Text::length(theirs)), ScreenSnapshot::clip(theirs, shown)});
+}
+
 QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases runs{"run",   "step", "execute",  "build",    "compile",
                               "debug", "chạy", "thực thi", "biên dịch"},
@@ -124,15 +129,12 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
         saves.begins(label) && !label.endsWith("…") && !label.endsWith("...") && !FileDialog::isIn(look);
     bool isRun = runs.isWrittenIn(label), isQuestion = look.elements.front().subrole == Subrole::dialog;
     std::vector<QString> texts;
-    auto noteLoss = [&](const QString& text) {
-        texts.push_back(L10n::format(L10n::Key::replacesText, language,
-                                     {qint64(Text::length(text)), ScreenSnapshot::clip(text, 600)}));
-    };
+    constexpr int mostShown = 600;
     bool isReloaded = reloads.begins(label) && look.siteOf(control.index).isEmpty();
     for (const auto& one : look.elements) {
         bool isOnPage = one.role == Role::textArea && !look.siteOf(one.index).isEmpty();
         auto text = isReloaded && isOnPage ? one.value.value_or("").trimmed() : QString();
-        if (!text.isEmpty()) noteLoss(text);
+        if (!text.isEmpty()) texts.push_back(replacing(text, mostShown, scope));
     }
     for (const auto& one : *scope->part<Known>().texts) {
         // The person may have opened the file anew or in another program. The address of a page is no program.
@@ -145,7 +147,8 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
         }
         auto field = look.index(one.field);
         bool isHere = one.appId == look.appId && (field ? !ComposeReader::area(*field, look) : isQuestion);
-        if (isSaved && isHere && losesMuch(one.theirs, one.now, scope)) noteLoss(one.theirs);
+        if (isSaved && isHere && losesMuch(one.theirs, one.now, scope))
+            texts.push_back(replacing(one.theirs, mostShown, scope));
     }
     std::ranges::sort(texts);
     texts.erase(std::ranges::unique(texts).begin(), texts.end());

@@ -31,6 +31,8 @@ void noteAgreed(const ScreenSnapshot& look, const RequestScope& scope);
 // The person's text, if the new text would remove much of it. Empty in a message, which the person sees before it goes.
 QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
              const RequestScope& scope);
+// "This replaces the text that is there (41 characters): …", with so much of it.
+QString replacing(const QString& theirs, int shown, const RequestScope& scope);
 // What the person must read before the control is pressed: the text that "Save" would lose for good or "Run" would start, or
 // that nobody asked for the change. Empty if they need not be asked.
 QString atStake(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
