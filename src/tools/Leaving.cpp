@@ -6,6 +6,7 @@
 #include "request/Understanding.h"
 #include "tools/TaskPlan.h"
 
+#include <QHostAddress>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -22,6 +23,8 @@ struct Noted {
     std::set<QString> lines;
 };
 
+bool wasJustRead(const Source& source) { return source.kind == read && !source.isEarlier; }
+
 struct Record {
     std::vector<Noted> all;
     // The texts that the person agreed to send, by site or app.
@@ -37,41 +40,36 @@ bool hasDigit(const QString& text) {
 // "- [identity] Has diabetes"
 bool isFact(const QString& line) { return line.startsWith("- ["); }
 
-// Every run of three words in a line.
-std::vector<QString> triplesIn(const std::vector<QString>& words) {
-    std::vector<QString> triples;
-    for (size_t i = 0; i + 2 < words.size(); ++i)
-        triples.push_back(Text::fold(words[i] + " " + words[i + 1] + " " + words[i + 2]));
-    return triples;
-}
-
 // A text in which parts of other texts are searched. Separators between letters do not matter.
 struct Reading {
     QString letters;
-    std::set<QString> words, triples;
+    std::set<QString> words;
 
     explicit Reading(const QString& text) {
         for (const auto& line : text.split('\n')) {
             auto all = Text::words(Text::fold(line));
             letters += Text::joined(all, "") + "\n";
             words.insert(all.begin(), all.end());
-            for (auto& triple : triplesIn(all)) triples.insert(std::move(triple));
         }
     }
     bool has(const QString& part) const {
         auto all = Text::words(Text::fold(part));
-        if (hasDigit(part) || part.contains('@')) return letters.contains(Text::joined(all, ""));
+        if (hasDigit(part) || part.contains('@')) return hasRun(all);
         return std::ranges::all_of(all, [&](const QString& word) { return words.contains(word); });
+    }
+    bool hasRun(const std::vector<QString>& all) const {
+        return letters.contains(Text::fold(Text::joined(all, "")));
     }
 };
 
 // The text that leaves, and the text that may leave freely.
 struct Comparison {
     const Parcel& parcel;
+    bool onlyAsks;
     Reading leaving, free;
 
     // The first number, name, address or run of words that the leaving text shares with a private line, or an empty text.
-    QString sharedWith(const QString& line, Source::Kind kind, bool needsNoText) const {
+    QString sharedWith(const QString& line, Source::Kind kind) const {
         // Years and months identify nothing. Nor does the capital letter at the start of a sentence.
         static const QRegularExpression telling(
             R"re([^\s<>()",;]+@[\w-]+(?:\.[\w-]+)+|\d+(?:[.,]\d{3})+|\b(?!20[0-4]\d\b)\d{4,}\b)re"
@@ -79,7 +77,7 @@ struct Comparison {
             QRegularExpression::UseUnicodePropertiesOption);
         static const Phrases months{"january", "february", "march",     "april",   "may",      "june",
                                     "july",    "august",   "september", "october", "november", "december"};
-        bool isStrict = (kind == read || (kind == titles && needsNoText)) && !parcel.isToChosenSite;
+        bool isStrict = (kind == read || (kind == titles && onlyAsks)) && !parcel.isToChosenSite;
         // But not "Lives in Hanoi": a site that tells the weather may learn where.
         bool isTelling = kind == known && !parcel.isToChosenSite && isFact(line);
         for (auto all = telling.globalMatch(line); all.hasNext();) {
@@ -92,52 +90,38 @@ struct Comparison {
         return parcel.isToChosenSite && kind != read ? QString() : runIn(line, kind);
     }
 
-    // The words that come neither from the person nor from the site. A date or a short number is usual in a form, and only
-    // tells of a text that was just read. A name that Orvane knows tells nothing of another text.
-    QString news(const Source& source, const std::set<QString>& known) const {
-        // "shop.example/search?query=…"
-        static const Phrases searches{"search", "query", "results", "find", "keyword"};
-        static const QRegularExpression year("^20[0-4]\\d$");
-        auto isName = [&](const QString& word) {
-            return known.contains(word.first(1).toUpper() + word.sliced(1).toLower());
-        };
-        std::vector<QString> news, shortNews;
-        for (const auto& word : Text::words(parcel.text)) {
-            bool isFresh = source.kind == read && !source.isEarlier;
-            bool isShort = word.size() <= 2 && !(hasDigit(word) && isFresh);
-            bool isUsual = searches.contains(word.toLower()) || isName(word)
-                           || (source.kind == Source::Kind::known && word.contains(year));
-            if (!isUsual && !free.has(word)) (isShort ? shortNews : news).push_back(word);
-        }
-        // Any text can be spelt in short words.
-        if (news.empty() && Text::joined(shortNews, "").size() > 4) news = shortNews;
-        return news.empty() || parcel.app.isEmpty() ? Text::joined(news, " ") : parcel.text;
-    }
-
 private:
     QString runIn(const QString& line, Source::Kind kind) const {
-        auto words = Text::words(line);
-        auto triples = triplesIn(words);
-        auto isShared = [&](const QString& one) {
-            return leaving.triples.contains(one) && !free.triples.contains(one);
-        };
-        for (auto from = triples.begin();
-             (from = std::find_if(from, triples.end(), isShared)) != triples.end();) {
-            auto to = std::find_if_not(from, triples.end(), isShared);
-            std::vector<QString> run(words.begin() + (from - triples.begin()),
-                                     words.begin() + (to - triples.begin()) + 2);
-            from = to;
+        std::vector<QString> run;
+        for (const auto& word : Text::words(line)) {
+            run.push_back(word);
+            while (!leaving.hasRun(run)) run.erase(run.begin());
             size_t least = kind == titles || std::ranges::any_of(run, hasDigit) ? 3 : 4;
             auto news = std::ranges::count_if(
-                run, [&](const QString& word) { return word.size() > 2 && !free.has(word); });
+                run, [&](const QString& one) { return one.size() > 2 && !free.has(one); });
             // "Ho Chi Minh City"
-            bool isName =
-                std::ranges::all_of(run, [](const QString& word) { return word.front().isUpper(); });
+            bool isName = std::ranges::all_of(run, [](const QString& one) { return one.front().isUpper(); });
             if (run.size() >= least && news > 1 && !(isName && kind == known)) return Text::joined(run, " ");
         }
         return {};
     }
 };
+
+// The words that nobody gave: a secret can be spelt out, encoded or a single word. A date or a short number is usual in a form,
+// and only tells of a text that was just read. A name that Orvane knows tells nothing of another text.
+QString unsaid(const QString& text, const Reading& free, const std::set<QString>& names, bool wasJustRead) {
+    // "shop.example/search?query=…"
+    static const Phrases searches{"search", "query", "results", "find", "keyword"};
+    static const QRegularExpression year("^20[0-4]\\d$");
+    std::vector<QString> all, shorts;
+    for (const auto& word : Text::words(text)) {
+        bool isShort = word.size() <= 2 && !(hasDigit(word) && wasJustRead);
+        bool isUsual = searches.contains(word) || word.contains(year) || names.contains(Text::fold(word));
+        if (!isUsual && !free.has(word)) (isShort ? shorts : all).push_back(word);
+    }
+    // Any text can be spelt in short words.
+    return Text::joined(all.empty() && Text::joined(shorts, "").size() > 4 ? shorts : all, " ");
+}
 
 // ---- Who gets the text
 
@@ -145,6 +129,8 @@ private:
 bool holdsOutsideText(const QString& site, const RequestScope& scope) {
     const auto& context = scope->context;
     if (context.isTainted() || context.holdsEarlierOutsideText()) return true;
+    // A number can be written in many ways.
+    if (!QHostAddress(site).isNull()) return true;
     auto name = registeredDomain(site).section('.', 0, 0);
     return std::ranges::any_of(scope->part<Record>().all, [&](const Noted& noted) {
         return noted.source.kind == titles && std::ranges::any_of(noted.lines, [&](const QString& line) {
@@ -169,43 +155,49 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     auto isOwn = [&](const Noted& noted) {
         return noted.source.isSite && WebAddress::isSameSite(noted.source.place, parcel.site);
     };
-    // Free to leave: the person said it, they agreed before, or the site itself shows it.
+    // Free to leave: the person said it, they agreed before, or the site itself shows it. But a page could also show a word for
+    // each digit of a number that was just read.
+    bool isLearning = onlyAsks && std::ranges::any_of(record.all, [&](const Noted& noted) {
+                          return wasJustRead(noted.source) && !isOwn(noted);
+                      });
     auto free = scope->context.said();
     free.push_back(record.agreed[parcel.site + parcel.app]);
+    std::vector<const Noted*> sources;
+    std::set<QString> names;
     for (const auto& noted : record.all) {
-        if (isOwn(noted)) free.insert(free.end(), noted.lines.begin(), noted.lines.end());
-    }
-    Comparison comparison{parcel, Reading(parcel.text), Reading(Text::joined(free, "\n"))};
-    std::vector<Found> all;
-    for (const auto& noted : record.all) {
-        if ((noted.source.isNamed && isWritten && parcel.isMessage) || isOwn(noted)) continue;
+        if (isOwn(noted) && !isLearning) free.insert(free.end(), noted.lines.begin(), noted.lines.end());
+        if (!isOwn(noted) && !(noted.source.isNamed && isWritten && parcel.isMessage))
+            sources.push_back(&noted);
+        if (noted.source.kind != known) continue;
         for (const auto& line : noted.lines) {
+            for (const auto& word : Text::words(line)) {
+                if (word.front().isUpper() && word.sliced(1) == word.sliced(1).toLower())
+                    names.insert(Text::fold(word));
+            }
+        }
+    }
+    Comparison comparison{parcel, onlyAsks, Reading(parcel.text), Reading(Text::joined(free, "\n"))};
+    std::vector<Found> all;
+    for (const auto* noted : sources) {
+        for (const auto& line : noted->lines) {
             bool isOwnTab =
-                noted.source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
-            auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted.source.kind, onlyAsks);
+                noted->source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
+            auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted->source.kind);
             if (part.isEmpty()) continue;
-            all.push_back({noted, part});
+            all.push_back({*noted, part});
             break;
         }
     }
-    // A secret can be spelt out, encoded or a single word. If nobody asked for a text, any new word may hold one. What is
-    // remembered stands in every request, so that it counts only where the answer to a question needs no text at all.
+    // If nobody asked for a text, any new word may hold a secret. What is remembered stands in every request, so that it
+    // counts only where the answer to a question needs no text at all.
     bool needsNoText = !parcel.isLookUp && onlyAsks;
-    std::set<QString> remembered;
-    for (const auto& noted : record.all) {
-        if (noted.source.kind != known) continue;
-        for (const auto& line : noted.lines)
-            for (const auto& word : Text::words(line)) remembered.insert(word);
-    }
-    for (auto kind : {read, needsNoText ? known : read}) {
-        for (const auto& noted : record.all) {
-            if (!all.empty() || noted.source.kind != kind || isOwn(noted) || (isWritten && !parcel.isLookUp)
-                || parcel.isToChosenSite)
-                continue;
-            if (auto news = comparison.news(noted.source, remembered); !news.isEmpty())
-                all.push_back({noted, news, true});
-        }
-    }
+    auto last = std::ranges::find_if(sources.rbegin(), sources.rend(), [&](const Noted* one) {
+        return one->source.kind == read || (one->source.kind == known && needsNoText);
+    });
+    bool isFree = parcel.isToChosenSite || (isWritten && !parcel.isLookUp);
+    if (!all.empty() || isFree || last == sources.rend()) return all;
+    auto part = unsaid(parcel.text, comparison.free, names, wasJustRead((*last)->source));
+    if (!part.isEmpty()) all.push_back({**last, parcel.app.isEmpty() ? part : parcel.text, true});
     return all;
 }
 
@@ -223,9 +215,7 @@ void note(const Source& source, const QString& text, const RequestScope& scope) 
 }
 
 bool hasRead(const RequestScope& scope) {
-    return std::ranges::any_of(scope->part<Record>().all, [](const Noted& one) {
-        return one.source.kind == read && !one.source.isEarlier;
-    });
+    return std::ranges::any_of(scope->part<Record>().all, wasJustRead, &Noted::source);
 }
 
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope) {

@@ -58,6 +58,7 @@ TEST_F(LeavingTest, OnlyWhereOthersTextStandsAndThePersonDidNotSayIt) {
     begin("what is on sale?");
     EXPECT_FALSE(asks("91000", "other.example")) << "nobody but the person can have wanted it";
     EXPECT_TRUE(asks("91000")) << "a tab names the site";
+    EXPECT_TRUE(asks("91000", "203.0.113.7")) << "nobody recognises a number";
     scope->context.noteEarlierOutsideText();
     EXPECT_TRUE(asks("91000", "other.example"));
     begin("put 91 000 and Lan in the form");
@@ -65,6 +66,11 @@ TEST_F(LeavingTest, OnlyWhereOthersTextStandsAndThePersonDidNotSayIt) {
     EXPECT_FALSE(asks("lan 91,000"));
     Leaving::note({.place = "shop.example", .isSite = true}, "Your code: AB-42c", scope);
     EXPECT_FALSE(asks("ab-42c")) << "the page shows it";
+    begin("what do I earn?");
+    scope->part<Understanding>() = {.task = "what do I earn?", .wasRead = true};
+    scope->context.markTainted();
+    Leaving::note({.place = "shop.example", .isSite = true}, "one: red, two: blue", scope);
+    EXPECT_TRUE(asks("red blue")) << "a code that the page gives";
 }
 
 TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
