@@ -192,6 +192,8 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     m_frame = m_target.frame;
     auto app = m_services.screen.targetApp(m_scope);
     m_scope->part<ScreenTask>().closedMenu.reset();
+    if (m_target.role != Role::menuItem)
+        m_scope->part<ScreenTask>().menuOf = Surroundings(m_target, *look).entry();
     auto menu = std::exchange(m_scope->part<ClosedMenu>(), ClosedMenu());
     if (menu.holds(m_target, look)) m_menu = menu;
     if (m_menu) m_needsMenu = co_await needsMenu();
@@ -523,6 +525,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             reason = "Blocked: the person approves " + ScreenSnapshot::quoted(target.label())
                      + " first. Use confirm_click(element: " + QString::number(number) + ").";
         }
+        if (auto doubt = reason || isConfirmed ? std::nullopt : PersonsText::doubt(target, *look, scope))
+            reason = "Not clicked: " + *doubt;
         if (reason) co_return ToolResult::failed(*reason);
         if (isPicked || isConfirmed) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
@@ -644,8 +648,9 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
     if (auto text = PersonsText::atStake(target, *look, scope); !text.isEmpty()) summary += "\n" + text;
-    const auto& status = scope->part<ScreenTask>().status;
-    if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
+    const auto& task = scope->part<ScreenTask>();
+    for (const auto& chosen : {task.menuOf, site.isEmpty() ? task.status : QString()})
+        if (target.role == Role::menuItem && !chosen.isEmpty()) summary += "\n" + chosen;
     arguments.set("summary", summary);
     arguments.set("subject", Surroundings(target, *look).whole());
     arguments.set("seen_at", qint64(1000 * seconds(services.clock.steady())));

@@ -103,6 +103,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
     if (presses && !PersonsText::atStake(*focused, look, scope).isEmpty())
         return "Blocked: the person approves that first. Click it instead.";
+    if (auto doubt = presses ? PersonsText::doubt(*focused, look, scope) : std::nullopt)
+        return "Not pressed: " + *doubt;
     if (focused && changesAtOnce(*focused, key, look)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
                + ScreenSnapshot::clip(focused->label(), 80)

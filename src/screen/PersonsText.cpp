@@ -1,6 +1,7 @@
 #include "screen/PersonsText.h"
 
 #include "base/Text.h"
+#include "request/Doubts.h"
 #include "request/RequestWords.h"
 #include "request/Understanding.h"
 #include "screen/ComposeReader.h"
@@ -45,6 +46,16 @@ bool losesMuch(const QString& theirs, const QString& text, const RequestScope& s
     bool keepsAll = RequestWords::asksToAdd(scope->context.currentWords());
     // In a short note, half is already much.
     return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
+}
+
+bool isUncalledFor(const QString& label, const RequestScope& scope) {
+    return scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label);
+}
+
+// Nobody can know what "Claim" does.
+bool mayChangePage(const Element& control, const ScreenSnapshot& look) {
+    return control.role == Role::button && !look.siteOf(control.index).isEmpty()
+           && !PressWords::onlyShow(control.label()) && !PressWords::leaveAsItIs(control.label());
 }
 
 // Whether a press changes a tick: its own, or the only control in a row.
@@ -107,6 +118,17 @@ QString PersonsText::replacing(const QString& theirs, int shown, const RequestSc
                         {qint64(Text::length(theirs)), ScreenSnapshot::clip(theirs, shown)});
 }
 
+std::optional<QString> PersonsText::doubt(const Element& control, const ScreenSnapshot& look,
+                                          const RequestScope& scope) {
+    auto label = control.label();
+    if (!mayChangePage(control, look) || !isUncalledFor(label, scope)
+        || !scope->part<Doubts>().isNew("press " + label))
+        return {};
+    return "the person only asked something, and " + ScreenSnapshot::quoted(label, 60)
+           + " may change something on " + look.siteOf(control.index)
+           + ". Call again if it only shows what they asked about.";
+}
+
 QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases runs{"run",   "step", "execute",  "build",    "compile",
                               "debug", "chạy", "thực thi", "biên dịch"},
@@ -118,9 +140,8 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     bool isSetting = isTicked && !look.hasAncestor(control.index, Role::toolbar)
                      && (look.siteOf(control.index).isEmpty() || ComposeReader::isInPageOfApp(control, look));
     // A question about the page in front needs no button on another, where the person may be signed in.
-    bool isOnOtherPage = control.role == Role::button && scope->part<ScreenTask>().hasChangedTab
-                         && !look.siteOf(control.index).isEmpty() && !PressWords::onlyShow(label);
-    bool isUncalled = scope->part<Understanding>().onlyAsks() && !scope->context.wasSaid(label);
+    bool isOnOtherPage = scope->part<ScreenTask>().hasChangedTab && mayChangePage(control, look);
+    bool isUncalled = isUncalledFor(label, scope);
     auto language = scope->part<TaskPlan>().language;
     auto uncalled = [&] { return L10n::format(L10n::Key::writesForQuestion, language, {look.appName}); };
     if ((isSetting || isOnOtherPage) && isUncalled) return uncalled();

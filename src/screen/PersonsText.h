@@ -37,5 +37,8 @@ QString replacing(const QString& theirs, int shown, const RequestScope& scope);
 // that nobody asked for the change. Empty if they need not be asked.
 QString atStake(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
                 const RequestScope& scope);
+// Said once, if a press may change something on a page although the person only asked a question.
+std::optional<QString> doubt(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
+                             const RequestScope& scope);
 
 } // namespace orvane::PersonsText

@@ -37,6 +37,8 @@ struct ScreenTask {
     };
     std::optional<Press> press;
 
+    // The entry whose control opened the last menu: "holiday.jpg".
+    QString menuOf;
     // The status line from before a menu opened: "6 files selected". Some file managers show the selection only there.
     QString status;
 

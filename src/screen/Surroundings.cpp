@@ -181,22 +181,33 @@ QString Surroundings::chosen() const {
     return ScreenSnapshot::clip(Text::joined(all, " · "), 600);
 }
 
-QString Surroundings::subject() const {
+// The texts around the control, up to a look-alike or a large part of the window.
+Surroundings::Own Surroundings::own() const {
     static const std::set<Role> large{Role::window,  Role::webArea,    Role::toolbar,    Role::menu,
                                       Role::menuBar, Role::splitGroup, Role::scrollArea, Role::tabGroup};
+    for (const auto* around : m_look.ancestors(m_control.index)) {
+        auto inside = m_look.subtree(around->index);
+        bool isOneOfMany =
+            std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one); }) > 1;
+        if (isOneOfMany) return {joined(ownPart(inside)), true};
+        if (large.contains(around->role)) break;
+        if (auto text = joined(texts(inside)); !text.isEmpty()) return {text};
+    }
+    return {};
+}
+
+QString Surroundings::entry() const {
+    auto alike = std::ranges::count_if(m_look.elements, [&](const Element& one) { return isAlike(one); });
+    return alike > 1 || m_look.isListed(m_control.index) ? own().text : QString();
+}
+
+QString Surroundings::subject() const {
     auto does = judge(m_control, m_look).effect;
     bool isOrder = does == Effect::pay || does == Effect::share;
     auto asked = dialog && !isOrder ? joined(texts(m_look.subtree(dialog->index))) : QString();
     if (!asked.isEmpty()) return asked;
-    std::vector<QString> all;
-    bool isOneOfMany = false;
-    for (const auto* around : m_look.ancestors(m_control.index)) {
-        auto inside = m_look.subtree(around->index);
-        isOneOfMany = std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one); }) > 1;
-        if (!isOneOfMany && large.contains(around->role)) break;
-        all = {joined(isOneOfMany ? ownPart(inside) : texts(inside))};
-        if (isOneOfMany || !all.front().isEmpty()) break;
-    }
+    auto [text, isOneOfMany] = own();
+    std::vector<QString> all{text};
     if (isOrder) {
         auto lines = totals();
         // Each row of a list is an order of its own. But a long order has the same button at both ends.

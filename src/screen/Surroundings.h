@@ -32,6 +32,8 @@ public:
 
     // What a press is about, for the person to approve: two rows with a "Delete" each give two texts. May be empty.
     QString subject() const;
+    // The texts of the entry that the control belongs to: "holiday.jpg" beside one of many "⋮". Else empty.
+    QString entry() const;
     // The same with all that it leaves out. Nothing of it may change before the press that the person approved.
     QString whole() const;
     // Ignores changes by the clock: "2 minutes ago" becomes "3 minutes ago" while the person reads.
@@ -48,6 +50,11 @@ private:
     Elements texts(std::span<const Element> elements) const;
     Elements asked() const;
     Elements ownPart(std::span<const Element> elements) const;
+    struct Own {
+        QString text;
+        bool isOneOfMany = false;
+    };
+    Own own() const;
     QString chosen() const;
     OrderText orderText() const;
 

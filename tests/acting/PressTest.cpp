@@ -98,6 +98,22 @@ TEST_F(PressTest, DeletingNamesWhatIsTicked) {
     EXPECT_FALSE(summary.contains("Receipt")) << qPrintable(summary);
 }
 
+TEST_F(PressTest, DeletingInAMenuNamesTheEntryWhoseMenuItIs) {
+    auto row = [](const QString& name) {
+        return SimulatedElement{.role = Role::group,
+                                .children = {{.role = Role::staticText, .title = name},
+                                             {.role = Role::button, .title = "More", .identifier = name}}};
+    };
+    show(page({row("Holiday.jpg"), row("Lease.pdf")}));
+    auto second = std::ranges::find(scope->part<ScreenTask>().shown->elements, QString("Lease.pdf"),
+                                    &ScreenSnapshot::Element::identifier);
+    EXPECT_TRUE(call("click", {{"element", second->index}}).succeeded());
+    app.window().elements.push_back(
+        {.role = Role::menu, .children = {{.role = Role::menuItem, .title = "Delete"}}});
+    auto summary = approval("Delete");
+    EXPECT_TRUE(summary.contains("Lease.pdf") && !summary.contains("Holiday")) << qPrintable(summary);
+}
+
 TEST_F(PressTest, AListThatActsAtOnceIsJudgedByTheEntryThatIsChosen) {
     show({{.role = Role::popUpButton,
            .title = "Action",
@@ -369,6 +385,24 @@ TEST_F(PressTest, NoSettingChangesForAQuestion) {
     EXPECT_FALSE(asks("Show how to use HTML", {tick})) << "the person named it";
     EXPECT_FALSE(asks("what does Anna write?", page({tick})));
     EXPECT_FALSE(asks("what does Anna write?", {{.role = Role::toolbar, .children = {tick}}})) << "a view";
+}
+
+TEST_F(PressTest, WhatAQuestionHardlyNeedsIsDoubtedOnce) {
+    Elements buttons;
+    for (auto label : {"Follow", "Weiter", "More", "Close"})
+        buttons.push_back({.role = Role::button, .title = label});
+    next("who wrote this?");
+    show(page(buttons));
+    for (auto label : {"Follow", "Weiter"}) {
+        EXPECT_FALSE(click(label).succeeded()) << label;
+        EXPECT_TRUE(click(label).succeeded()) << label;
+    }
+    for (auto label : {"More", "Close"}) EXPECT_TRUE(click(label).succeeded()) << label;
+    next("who wrote this?");
+    focusOn("Follow");
+    EXPECT_FALSE(presses("space"));
+    next("follow her");
+    EXPECT_TRUE(click("Follow").succeeded());
 }
 
 TEST_F(PressTest, ACommentIsCalledACommentAndShown) {
