@@ -27,20 +27,15 @@ constexpr auto options =
     QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
 
 bool takesText(Role role) { return ElementRoles::editable.contains(role); }
-bool isPlain(Words words) { return std::ranges::all_of(words, &QString::isEmpty, &Word::accents); }
-
 // ---- What a label says
 
 struct Wording {
-    enum class Kind { deed, lookAlike, opener, lead, conjunction };
-
     QString text;
-    Kind kind;
-    Effect effect;
-    bool isVerbOnly, isAlsoNoun, isButtonOnly;
     std::vector<Word> words;
+    // Nothing for an opener.
+    Effect effect;
+    bool hasOtherMeanings;
 };
-using Kind = Wording::Kind;
 
 // "clear history/chat" gives two wordings.
 std::vector<QString> wordingsOf(const QString& entry) {
@@ -59,27 +54,21 @@ std::vector<QString> wordingsOf(const QString& entry) {
 const QHash<QString, std::vector<Wording>>& wordings() {
     static const auto table = [] {
         QHash<QString, std::vector<Wording>> table;
-        auto add = [&](const QString& list, Kind kind, Effect effect = Effect::nothing) {
-            static const QRegularExpression marks("[\\^*#]|\\s+$");
+        for (const auto& [effect, list] : {std::pair(Effect::remove, PressWords::removals),
+                                           {Effect::call, PressWords::calls},
+                                           {Effect::send, PressWords::sends},
+                                           {Effect::post, PressWords::posts},
+                                           {Effect::pay, PressWords::payments},
+                                           {Effect::nothing, PressWords::openers}}) {
             for (const auto& entry : list.split(',')) {
                 for (auto text : wordingsOf(entry)) {
-                    bool isVerbOnly = text.startsWith('^') || kind == Kind::opener;
-                    bool isAlsoNoun = text.contains('*'), isButtonOnly = text.contains('#');
-                    auto words = Phrases::wordsOf(seenLabel(text.remove(marks)));
-                    table[words.front().folded].push_back(
-                        {text, kind, effect, isVerbOnly, isAlsoNoun, isButtonOnly, words});
+                    bool hasOtherMeanings = text.contains('*');
+                    text = text.remove('*').trimmed();
+                    auto words = Phrases::wordsOf(seenLabel(text));
+                    table[words.front().folded].push_back({text, words, effect, hasOtherMeanings});
                 }
             }
-        };
-        add(PressWords::calls, Kind::deed, Effect::call);
-        add(PressWords::sends, Kind::deed, Effect::send);
-        add(PressWords::posts, Kind::deed, Effect::post);
-        add(PressWords::payments, Kind::deed, Effect::pay);
-        add(PressWords::removals, Kind::deed, Effect::remove);
-        add(PressWords::lookAlikes, Kind::lookAlike);
-        add(PressWords::openers, Kind::opener);
-        add(PressWords::leads, Kind::lead);
-        add(PressWords::conjunctions, Kind::conjunction);
+        }
         for (auto& all : table)
             std::ranges::stable_sort(all, std::greater(),
                                      [](const Wording& one) { return one.words.size(); });
@@ -90,23 +79,21 @@ const QHash<QString, std::vector<Wording>>& wordings() {
 
 bool isOneOf(const Phrases& list, const Word& word) { return list.lengthAt({&word, 1}) > 0; }
 
-// The longest wording that the words begin with.
-const Wording* longest(Words words, bool isFirst, bool isPlain) {
+bool canBeVerb(size_t place, Words words) { return place == 0 || words[place - 1].folded == "to"; }
+
+// The longest wording at this place.
+const Wording* wordingAt(size_t place, Words words) {
+    auto rest = words.subspan(place);
+    bool isVerb = canBeVerb(place, words);
     auto begins = [&](const Wording& one) {
-        // A deed may lack its accents, but not as a single verb: "ban" is English too. Other wordings may lack them only if
-        // the whole label does: "Đăng ngay" is not "đăng ngày", a date.
-        bool isCertain = !one.isVerbOnly || one.words.size() > 1 || one.words.front().accents.isEmpty();
-        bool mayLackAccents = one.kind == Kind::deed ? isCertain : isPlain;
-        auto same = [&](const Word& word, const Word& wanted) {
-            return word.folded == wanted.folded
-                   && (word.accents == wanted.accents || (mayLackAccents && word.accents.isEmpty()));
-        };
         auto length = one.words.size();
-        return (isFirst || !one.isVerbOnly) && length <= words.size()
-               && std::ranges::equal(words.first(length), one.words, same)
-               && !(one.isAlsoNoun && length < words.size() && isOneOf(PressWords::tails, words[length]));
+        if (length > rest.size() || !std::ranges::equal(rest.first(length), one.words, &Word::means))
+            return false;
+        bool isNoun = length < rest.size() && isOneOf(PressWords::tails, rest[length]);
+        return !one.hasOtherMeanings
+               || (isVerb && !isNoun && rest.front().accents == one.words.front().accents);
     };
-    auto all = wordings().find(words.front().folded);
+    auto all = wordings().find(rest.front().folded);
     if (all == wordings().end()) return nullptr;
     auto found = std::ranges::find_if(*all, begins);
     return found == all->end() ? nullptr : &*found;
@@ -115,61 +102,50 @@ const Wording* longest(Words words, bool isFirst, bool isPlain) {
 struct Label {
     struct Deed {
         const Wording* wording;
-        // `isFirst`: said first, in the label or after an "and": "Yes, delete". `begins`: the label begins with it.
-        bool isFirst, begins;
+        // Where the label, or a part behind an "and", begins; `isFirst` also behind "to".
+        bool begins, isFirst;
     };
     std::vector<Deed> deeds;
-    // `saysMore`: the label also has other words. `shows`: it only shows something, or leaves all as it is.
-    bool saysMore = false, shows = false;
+    size_t length;
+    // It begins with an opener.
+    bool shows = false;
 
-    explicit Label(const QString& written) {
+    explicit Label(const QString& written) : length(Text::words(written).size()) {
         // "Borders (Shift to overwrite)": a plain press overwrites nothing.
         static const QRegularExpression hint(R"(\((?:shift|ctrl|control|alt|cmd|meta|super|strg)\b[^)]*\))",
-                                             options);
-        // A sign can part a label as "and" does.
-        static const QRegularExpression signs("[&+,/|:;–—•·→»!?]");
-        auto all = Phrases::wordsOf(seenLabel(written).remove(hint).replace(signs, " and "));
-        // A window has thousands of labels, and most hold none of these words.
-        if (std::ranges::none_of(all, [](const Word& one) { return wordings().contains(one.folded); }))
-            return;
-        static const Phrases conjunctions(PressWords::conjunctions);
-        // "Place your order", while "Your order" begins with a noun.
-        std::vector<Word> words;
-        for (const auto& one : all) {
-            bool begins = words.empty() || isOneOf(conjunctions, words.back());
-            if (begins || !isOneOf(PressWords::articles, one)) words.push_back(one);
-        }
-        bool isFirst = true, isShown = false;
-        for (Words rest = words; !rest.empty();) {
-            const auto* one = longest(rest, isFirst, isPlain(all));
-            auto kind = one ? one->kind : Kind::lookAlike;
-            bool begins = rest.size() == words.size();
-            rest = rest.subspan(one ? one->words.size() : 1);
-            if (kind == Kind::conjunction) isShown = false;
-            if (isShown) continue;
-            isShown = kind == Kind::opener;
-            shows |= isFirst && one && (isShown || kind == Kind::lookAlike);
-            saysMore |= isShown || kind == Kind::lookAlike;
-            if (kind == Kind::deed) deeds.push_back({one, isFirst, begins});
-            isFirst = kind == Kind::conjunction || (isFirst && kind == Kind::lead);
+                                             options),
+            between(R"([&+,/|:;–—•·→»!?]|\b(?:and|or|then|và|hoặc|rồi)\b)", options);
+        auto isArticle = [](const Word& word) { return isOneOf(PressWords::articles, word); };
+        for (const auto& part : seenLabel(written).remove(hint).split(between)) {
+            auto words = Phrases::wordsOf(part);
+            if (words.empty() || isArticle(words.front())) continue;
+            std::erase_if(words, isArticle);
+            for (size_t place = 0; place < words.size();) {
+                const auto* one = wordingAt(place, words);
+                bool isOpener = one && one->effect == Effect::nothing;
+                if (one && !isOpener) deeds.push_back({one, place == 0, canBeVerb(place, words)});
+                shows |= isOpener && place == 0;
+                if (isOpener && place == 0) break;
+                place += one ? one->words.size() : 1;
+            }
         }
     }
 
     // The deeds that count. Single words say less where labels tend to be long: a row of a mailbox quotes whole sentences.
-    std::vector<const Wording*> deedsOf(Role role, bool isShort) const {
+    std::vector<const Wording*> deedsOf(Role role) const {
         static const std::set<Role> entries{Role::row, Role::cell}, ticks{Role::checkBox, Role::radioButton},
             texts{Role::group, Role::heading, Role::image, Role::link, Role::staticText};
-        bool isWhole = !saysMore && deeds.size() == 1;
+        constexpr size_t few = 4;
         std::vector<const Wording*> all;
-        for (const auto& [one, isFirst, begins] : deeds) {
-            bool counts = true;
-            if (entries.contains(role)) counts = isWhole ? one->effect != Effect::call : isFirst && isShort;
+        for (const auto& [one, begins, isFirst] : deeds) {
+            bool isWhole = one->words.size() == length, counts = true;
+            if (entries.contains(role))
+                counts = isWhole ? one->effect != Effect::call : isFirst && length <= few;
             // Most tick boxes only state something: "I confirm that…", "Send me a copy". But "Share my screen" acts.
             if (ticks.contains(role))
                 counts = isWhole || (begins && one->effect == Effect::post && one->text != "allow");
             if (texts.contains(role)) counts = isFirst;
-            bool isPlace = one->isButtonOnly && (entries.contains(role) || texts.contains(role));
-            if (counts && !isPlace) all.push_back(one);
+            if (counts) all.push_back(one);
         }
         return all;
     }
@@ -181,7 +157,9 @@ bool isPrice(const QString& label) {
     static const QRegularExpression word(R"((?<!\p{L})\p{L}+)"), deed(R"(\bfor[^\p{L}]*$)", options);
     auto rest = Surroundings::withoutMoney(label);
     // A Vietnamese verb often has two words.
-    int most = isPlain(Phrases::wordsOf(rest)) ? 1 : 2;
+    bool hasAccents =
+        std::ranges::any_of(Phrases::wordsOf(rest), [](const Word& one) { return !one.accents.isEmpty(); });
+    int most = hasAccents ? 2 : 1;
     return rest != label && (rest.contains(deed) || (rest.count(word) <= most && !bounds.isIn(label)));
 }
 
@@ -299,9 +277,8 @@ Effect answers(Press& press) {
     constexpr size_t many = 3, pictures = 5;
     if (decides && (PressWords::insisting.isWrittenIn(label) || (row.size() < pictures && isPicture)))
         return Effect::pay;
-    bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
-        return PressWords::leaveAsItIs(one->label()) || PressWords::trying.contains(one->label());
-    });
+    bool hasWayOut =
+        std::ranges::any_of(row, [](const Element* one) { return PressWords::leaveAsItIs(one->label()); });
     bool asksForWords = place.asksForWords();
     bool answersApp = hasWayOut && place.dialog && !place.page && !asksForWords;
     bool isHarmless = PressWords::leaveAsItIs(label)
@@ -359,13 +336,14 @@ Verdict judged(Press press) {
     bool isFile =
         press.control && !press.isControl() && !press.look->hasWebContent() && press.label.contains(file);
     bool isName = isFile || (press.role == Role::checkBox && press.label.endsWith(':'));
-    if (!takesText(press.role) && press.role != Role::tab && !isName)
-        press.deeds = Label(press.label).deedsOf(press.role, Text::words(press.label).size() <= 4);
+    bool isPlace =
+        press.role != Role::button && press.role != Role::menuItem && press.isWholly(PressWords::places);
+    if (!takesText(press.role) && press.role != Role::tab && !isName && !isPlace)
+        press.deeds = Label(press.label).deedsOf(press.role);
     // "Checkout branch", "Đặt màu nền" and a list called "Order" cost nothing.
     if (press.isTool() || press.role == Role::popUpButton) {
-        std::erase_if(press.deeds, [](const Wording* one) {
-            return one->effect == Effect::pay && (one->isVerbOnly || one->isAlsoNoun);
-        });
+        std::erase_if(press.deeds,
+                      [](const Wording* one) { return one->effect == Effect::pay && one->hasOtherMeanings; });
     }
     if (press.control) press.place.emplace(*press.control, *press.look);
     for (auto rule : rules) {
