@@ -31,12 +31,37 @@ std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
     return words;
 }
 
+static const QString& firstWord(const Phrases::Phrase& phrase) {
+    static const QString none;
+    return phrase.words.empty() ? none : phrase.words.front().folded;
+}
+
+void Phrases::add(const QString& text) {
+    Phrase phrase{text, Text::fold(text), wordsOf(text)};
+    auto isBefore = [](const Phrase& one, const Phrase& other) {
+        auto order = firstWord(one).compare(firstWord(other));
+        return order < 0 || (order == 0 && one.words.size() > other.words.size());
+    };
+    m_phrases.insert(std::ranges::upper_bound(m_phrases, phrase, isBefore), phrase);
+}
+
 Phrases::Phrases(std::initializer_list<QString> phrases) {
-    for (const auto& phrase : phrases) m_phrases.push_back({Text::fold(phrase), wordsOf(phrase)});
+    for (const auto& phrase : phrases) add(phrase);
 }
 
 Phrases::Phrases(const QString& list) {
-    for (const auto& phrase : list.split(',')) m_phrases.push_back({Text::fold(phrase), wordsOf(phrase)});
+    for (const auto& entry : list.split(',')) {
+        std::vector<QString> all{QString()};
+        for (const auto& choices : entry.simplified().split(' ')) {
+            std::vector<QString> longer;
+            for (const auto& begun : all) {
+                for (auto choice : choices.split('/'))
+                    longer.push_back((begun + ' ' + choice.replace('_', ' ')).trimmed());
+            }
+            all = std::move(longer);
+        }
+        for (const auto& phrase : all) add(phrase);
+    }
 }
 
 bool Phrases::isIn(const QString& text) const {
@@ -63,14 +88,14 @@ bool Phrases::isWrittenIn(const QString& text) const {
     return false;
 }
 
-size_t Phrases::lengthAt(std::span<const Word> words) const {
-    size_t longest = 0;
-    for (const auto& [folded, phrase] : m_phrases) {
-        auto size = phrase.size();
-        bool isLonger = size > longest && size <= words.size();
-        if (isLonger && std::ranges::equal(words.first(size), phrase, &Word::means)) longest = size;
+const Phrases::Phrase* Phrases::at(std::span<const Word> words) const {
+    if (words.empty()) return nullptr;
+    for (const auto& phrase : std::ranges::equal_range(m_phrases, words.front().folded, {}, firstWord)) {
+        auto size = phrase.words.size();
+        if (size <= words.size() && std::ranges::equal(words.first(size), phrase.words, &Word::means))
+            return &phrase;
     }
-    return longest;
+    return nullptr;
 }
 
 } // namespace orvane

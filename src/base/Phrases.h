@@ -26,7 +26,8 @@ public:
     static std::vector<Word> wordsOf(const QString& text);
 
     Phrases(std::initializer_list<QString> phrases);
-    // A long list, written as one text: "open, close, take a".
+    // A long list, written as one text: "open, clear history/chat". Words with a "/" between give two phrases; "_" is a blank
+    // within such a word.
     explicit Phrases(const QString& list);
 
     // Whether the words of a phrase stand next to each other in the text. Neither case nor accents count.
@@ -39,14 +40,22 @@ public:
     // Like `isIn`, but a word with accents must have those of the phrase. The next two compare in the same way.
     bool isWrittenIn(const QString& text) const;
     bool begins(const QString& text) const { return lengthAt(wordsOf(text)) > 0; }
-    // The number of words in the longest phrase with which these words begin; 0 without one.
-    size_t lengthAt(std::span<const Word> words) const;
-
-private:
     struct Phrase {
-        QString folded;
+        QString text, folded;
         std::vector<Word> words;
     };
+    // The longest phrase with which these words begin; null without one.
+    const Phrase* at(std::span<const Word> words) const;
+    // The number of its words.
+    size_t lengthAt(std::span<const Word> words) const {
+        const auto* phrase = at(words);
+        return phrase ? phrase->words.size() : 0;
+    }
+
+private:
+    void add(const QString& text);
+
+    // By the first word, the longest first.
     std::vector<Phrase> m_phrases;
 };
 

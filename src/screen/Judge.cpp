@@ -29,85 +29,37 @@ constexpr auto options =
 bool takesText(Role role) { return ElementRoles::editable.contains(role); }
 // ---- What a label says
 
-struct Wording {
-    QString text;
-    std::vector<Word> words;
-    // Nothing for an opener.
-    Effect effect;
-    bool hasOtherMeanings;
+struct Deed {
+    Effect effect = Effect::nothing;
+    QString wording;
+    size_t length = 0;
+    bool isAmbiguous = false;
+    // Where the label, or a part behind an "and", begins; `isFirst` also behind "to".
+    bool begins = false, isFirst = false;
 };
-
-// "clear history/chat" gives two wordings.
-std::vector<QString> wordingsOf(const QString& entry) {
-    std::vector<QString> all{QString()};
-    for (const auto& choices : entry.simplified().split(' ')) {
-        std::vector<QString> longer;
-        for (const auto& begun : all) {
-            for (auto choice : choices.split('/')) longer.push_back(begun + choice.replace('_', ' ') + ' ');
-        }
-        all = std::move(longer);
-    }
-    return all;
-}
-
-// The wordings by their first word, the longest first.
-const QHash<QString, std::vector<Wording>>& wordings() {
-    static const auto table = [] {
-        QHash<QString, std::vector<Wording>> table;
-        for (const auto& [effect, list] : {std::pair(Effect::remove, PressWords::removals),
-                                           {Effect::call, PressWords::calls},
-                                           {Effect::send, PressWords::sends},
-                                           {Effect::post, PressWords::posts},
-                                           {Effect::pay, PressWords::payments},
-                                           {Effect::nothing, PressWords::openers}}) {
-            for (const auto& entry : list.split(',')) {
-                for (auto text : wordingsOf(entry)) {
-                    bool hasOtherMeanings = text.contains('*');
-                    text = text.remove('*').trimmed();
-                    auto words = Phrases::wordsOf(seenLabel(text));
-                    table[words.front().folded].push_back({text, words, effect, hasOtherMeanings});
-                }
-            }
-        }
-        for (auto& all : table)
-            std::ranges::stable_sort(all, std::greater(),
-                                     [](const Wording& one) { return one.words.size(); });
-        return table;
-    }();
-    return table;
-}
 
 bool isOneOf(const Phrases& list, const Word& word) { return list.lengthAt({&word, 1}) > 0; }
 
-bool canBeVerb(size_t place, Words words) { return place == 0 || words[place - 1].folded == "to"; }
-
-// The longest wording at this place.
-const Wording* wordingAt(size_t place, Words words) {
+// The deed with the longest wording at this place; without one, its length is 0.
+Deed deedAt(size_t place, Words words) {
     auto rest = words.subspan(place);
-    bool isVerb = canBeVerb(place, words);
-    auto begins = [&](const Wording& one) {
-        auto length = one.words.size();
-        if (length > rest.size() || !std::ranges::equal(rest.first(length), one.words, &Word::means))
-            return false;
+    bool isFirst = place == 0 || words[place - 1].folded == "to";
+    Deed longest;
+    for (const auto& [effect, phrases, areAmbiguous] : PressWords::deeds) {
+        const auto* one = phrases.at(rest);
+        auto length = one ? one->words.size() : 0;
         bool isNoun = length < rest.size() && isOneOf(PressWords::tails, rest[length]);
-        return !one.hasOtherMeanings
-               || (isVerb && !isNoun && rest.front().accents == one.words.front().accents);
-    };
-    auto all = wordings().find(rest.front().folded);
-    if (all == wordings().end()) return nullptr;
-    auto found = std::ranges::find_if(*all, begins);
-    return found == all->end() ? nullptr : &*found;
+        if (length > longest.length
+            && (!areAmbiguous || (isFirst && !isNoun && rest.front().accents == one->words.front().accents)))
+            longest = {effect, one->text, length, areAmbiguous, place == 0, isFirst};
+    }
+    return longest;
 }
 
 struct Label {
-    struct Deed {
-        const Wording* wording;
-        // Where the label, or a part behind an "and", begins; `isFirst` also behind "to".
-        bool begins, isFirst;
-    };
     std::vector<Deed> deeds;
     size_t length;
-    // It begins with an opener.
+    // It begins with words that only show something.
     bool shows = false;
 
     explicit Label(const QString& written) : length(Text::words(written).size()) {
@@ -121,32 +73,32 @@ struct Label {
             if (words.empty() || isArticle(words.front())) continue;
             std::erase_if(words, isArticle);
             for (size_t place = 0; place < words.size();) {
-                const auto* one = wordingAt(place, words);
-                bool isOpener = one && one->effect == Effect::nothing;
-                if (one && !isOpener) deeds.push_back({one, place == 0, canBeVerb(place, words)});
-                shows |= isOpener && place == 0;
-                if (isOpener && place == 0) break;
-                place += one ? one->words.size() : 1;
+                auto deed = deedAt(place, words);
+                bool isReal = deed.effect != Effect::nothing;
+                shows |= deed.begins && !isReal;
+                if (deed.begins && !isReal) break;
+                if (isReal) deeds.push_back(deed);
+                place += std::max<size_t>(deed.length, 1);
             }
         }
     }
 
     // The deeds that count. Single words say less where labels tend to be long: a row of a mailbox quotes whole sentences.
-    std::vector<const Wording*> deedsOf(Role role) const {
+    std::vector<Deed> deedsOf(Role role) const {
         static const std::set<Role> entries{Role::row, Role::cell}, ticks{Role::checkBox, Role::radioButton},
             texts{Role::group, Role::heading, Role::image, Role::link, Role::staticText};
         constexpr size_t few = 4;
-        std::vector<const Wording*> all;
-        for (const auto& [one, begins, isFirst] : deeds) {
-            bool isWhole = one->words.size() == length, counts = true;
+        auto counts = [&](const Deed& one) {
+            bool isWhole = one.length == length;
             if (entries.contains(role))
-                counts = isWhole ? one->effect != Effect::call : isFirst && length <= few;
+                return isWhole ? one.effect != Effect::call : one.isFirst && length <= few;
             // Most tick boxes only state something: "I confirm that…", "Send me a copy". But "Share my screen" acts.
             if (ticks.contains(role))
-                counts = isWhole || (begins && one->effect == Effect::post && one->text != "allow");
-            if (texts.contains(role)) counts = isFirst;
-            if (counts) all.push_back(one);
-        }
+                return isWhole || (one.begins && one.effect == Effect::post && one.wording != "allow");
+            return !texts.contains(role) || one.isFirst;
+        };
+        auto all = deeds;
+        std::erase_if(all, std::not_fn(counts));
         return all;
     }
 };
@@ -172,7 +124,7 @@ struct Press {
     const Element* control = nullptr;
     const ScreenSnapshot* look = nullptr;
     std::optional<Surroundings> place{};
-    std::vector<const Wording*> deeds{};
+    std::vector<Deed> deeds{};
     // The wording that decided.
     QString wording{};
 
@@ -204,8 +156,8 @@ Effect firstSaid(Press& press, std::initializer_list<Effect> effects) {
     for (auto effect : effects) {
         bool isFinal = effect == Effect::pay || effect == Effect::remove;
         if (isFinal ? isLong : press.isWholly(PressWords::opening)) continue;
-        auto deed = std::ranges::find(press.deeds, effect, &Wording::effect);
-        if (deed != press.deeds.end()) press.wording = (*deed)->text;
+        auto deed = std::ranges::find(press.deeds, effect, &Deed::effect);
+        if (deed != press.deeds.end()) press.wording = deed->wording;
         bool isPaid = effect == Effect::pay && press.role == Role::button && isPrice(press.label);
         if (deed != press.deeds.end() || isPaid) return effect;
     }
@@ -343,7 +295,7 @@ Verdict judged(Press press) {
     // "Checkout branch", "Đặt màu nền" and a list called "Order" cost nothing.
     if (press.isTool() || press.role == Role::popUpButton) {
         std::erase_if(press.deeds,
-                      [](const Wording* one) { return one->effect == Effect::pay && one->hasOtherMeanings; });
+                      [](const Deed& one) { return one.effect == Effect::pay && one.isAmbiguous; });
     }
     if (press.control) press.place.emplace(*press.control, *press.look);
     for (auto rule : rules) {

@@ -36,12 +36,14 @@ TEST(PhrasesTest, eachQuestionCountsAccentsInItsOwnWay) {
 }
 
 TEST(PhrasesTest, theLongestPhraseCounts) {
-    const Phrases phrases("make, make it, take a\n  screenshot");
+    const Phrases phrases("make, make it, take a\n  screenshot, clear history/all_chats");
     auto length = [&](const QString& text) { return phrases.lengthAt(Phrases::wordsOf(text)); };
     EXPECT_EQ(length("make it louder"), 2);
     EXPECT_EQ(length("make him"), 1);
     EXPECT_EQ(length("Take a screenshot"), 3);
     EXPECT_EQ(length("take a"), 0);
+    EXPECT_EQ(length("clear history"), 2);
+    EXPECT_EQ(length("Clear all chats"), 3);
 }
 
 } // namespace orvane
