@@ -176,7 +176,9 @@ std::optional<QString> doubt(const ToolCall& call, const ToolNature& tool, const
     // Any of several steps may need it.
     if (read.steps.size() > 1) return {};
     if (read.onlyAsks()) return "they ask something, and this changes something";
-    if (tool.proves.contains(Deed::memory)) return {};
+    // The words may be what is to be written: "a note with the Wi-Fi password".
+    for (auto writes : {Deed::memory, Deed::fileWrite, Deed::event, Deed::eventUpdate, Deed::alarm})
+        if (tool.proves.contains(writes)) return {};
     static const auto on = wholeWords("(?:turn|switch) on|on(?: again)?$|bật"), off = wholeWords("off|tắt");
     auto task = Text::lower(read.task);
     auto turnsOn = call.arguments["on"].boolValue();

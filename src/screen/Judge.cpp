@@ -350,9 +350,9 @@ bool PressWords::onlyShow(const QString& label) {
     auto words = Phrases::wordsOf(seenLabel(label));
     Label read(label);
     // "Size guide", "Details"
-    bool isNoun = read.deeds.empty() && isOneOf(tails, words.back());
-    return (read.shows || isNoun || more.contains(label.trimmed())) && !turning.isWrittenIn(label)
-           && !insisting.isWrittenIn(label);
+    return read.deeds.empty()
+           && (read.shows || isOneOf(tails, words.back()) || more.contains(label.trimmed()))
+           && !turning.isWrittenIn(label) && !insisting.isWrittenIn(label);
 }
 
 // ---- Keys
