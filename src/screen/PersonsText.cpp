@@ -21,15 +21,16 @@ using PersonsText::Known;
 namespace {
 
 // Counts the letters of the words that `text` lacks, with a blank for each. New words may stand anywhere. A digit weighs as much
-// as ten letters: another account number is no correction of the spelling.
-qsizetype lettersLost(const QString& theirs, const QString& text) {
+// as ten letters: another account number is no correction of the spelling. In a sheet, numbers change all the time.
+qsizetype lettersLost(const QString& theirs, const QString& text, int digitWeight = 10) {
     std::map<QString, int> kept;
     for (const auto& word : Text::words(ReadBack::normalized(text))) ++kept[word];
     qsizetype lost = 0;
     for (const auto& word : Text::words(ReadBack::normalized(theirs))) {
         if (--kept[word] < 0)
-            lost += Text::length(word) + 1
-                    + 9 * std::ranges::count_if(word, [](QChar one) { return one.isDigit(); });
+            lost += Text::length(word) + 1 + (digitWeight - 1) * std::ranges::count_if(word, [](QChar one) {
+                                                 return one.isDigit();
+                                             });
     }
     return lost;
 }
@@ -41,11 +42,60 @@ Known::Text* find(const UINode& field, const RequestScope& scope) {
 }
 
 // Whether the new text lacks more than a request for a change explains.
-bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope) {
+bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope, bool isSheet = false) {
     if (scope->part<Understanding>().onlyAsks()) return !text.contains(theirs.trimmed());
-    bool keepsAll = RequestWords::asksToAdd(scope->context.currentWords());
+    bool keepsAll = !isSheet && RequestWords::asksToAdd(scope->context.currentWords());
     // In a short note, half is already much.
-    return lettersLost(theirs, text) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
+    return lettersLost(theirs, text, isSheet ? 1 : 10)
+           > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
+}
+
+using Document = Known::Document;
+
+// Parts that are gone were deleted, unless the document was scrolled: then none of the others is at its old place.
+void update(Document& document, const std::map<QString, Document::Part>& shown) {
+    auto& parts = document.parts;
+    bool isScrolled = !shown.empty() && std::ranges::none_of(shown, [&](const auto& one) {
+        auto before = parts.find(one.first);
+        return before != parts.end() && before->second.isShown && before->second.place == one.second.place;
+    });
+    std::erase_if(parts, [&](const auto& one) { return one.second.isShown && !isScrolled; });
+    for (auto& [name, part] : parts) part.isShown = false;
+    for (const auto& [name, part] : shown) parts.insert_or_assign(name, part);
+}
+
+QString written(const Document& document) {
+    std::vector<const Document::Part*> all;
+    for (const auto& [name, part] : document.parts) all.push_back(&part);
+    std::ranges::stable_sort(all, {},
+                             [](const auto* one) { return std::pair(one->place.y(), one->place.x()); });
+    std::vector<QString> texts;
+    for (const auto* one : all) texts.push_back(one->text);
+    return Text::joined(texts, "\n");
+}
+
+// All that the look shows of documents, by document and part. The person sees a message before it goes.
+std::map<QString, Document> documentsIn(const ScreenSnapshot& look) {
+    std::map<QString, Document> all;
+    std::set<int> ofMessages;
+    for (const auto& area : ComposeReader::areas(look))
+        ofMessages.insert(area.fields.begin(), area.fields.end());
+    auto add = [&](const QString& name, bool isSheet) -> Document& {
+        return all.try_emplace(look.appId + "\n" + name, look.appId, isSheet).first->second;
+    };
+    for (const auto& one : look.elements) {
+        auto text = one.value.value_or("");
+        if (one.role == Role::table && !look.hasWebContent()) add(one.label(), true);
+        if (!one.parent || !one.frame || ofMessages.contains(one.index)) continue;
+        const auto& around = look.elements[size_t(*one.parent)];
+        auto place = one.frame->topLeft();
+        // The cells of a sheet are new elements for each look, and called "B3 60".
+        if (one.role == Role::cell && around.role == Role::table && !look.hasWebContent() && !text.isEmpty())
+            add(around.label(), true).parts[one.label().section(' ', 0, 0)] = {text, place};
+        if (one.role == Role::textArea && one.subrole != Subrole::terminal)
+            add(around.node.handle().id, false).parts[one.node.handle().id] = {text, place};
+    }
+    return all;
 }
 
 bool isUncalledFor(const QString& label, const RequestScope& scope) {
@@ -76,11 +126,12 @@ void PersonsText::begin(const Known& known, const RequestScope& scope) {
     std::erase_if(texts, [](const auto& one) { return !one.isWritten && one.theirs == one.now; });
     constexpr size_t most = 200;
     if (texts.size() > most) texts.erase(texts.begin(), texts.end() - most);
-    scope->part<Known>().texts = known.texts;
+    std::erase_if(*known.documents, [](const auto& one) { return one.second.theirs == one.second.now; });
+    scope->part<Known>() = {.texts = known.texts, .documents = known.documents};
 }
 
 void PersonsText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
-    auto& [texts, hasActed] = scope->part<Known>();
+    auto& [texts, documents, hasActed] = scope->part<Known>();
     for (const auto& one : look.elements) {
         if (!ElementRoles::editable.contains(one.role) || one.subrole == Subrole::terminal) continue;
         auto* known = find(one.node, scope);
@@ -90,6 +141,15 @@ void PersonsText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope
         // What an earlier request took away is still lost.
         if (!hasActed && (text != known->now || !losesMuch(known->theirs, text, scope))) known->theirs = text;
         known->now = text;
+    }
+    for (const auto& [name, shown] : documentsIn(look)) {
+        auto [found, isNew] = documents->try_emplace(name, shown.appId, shown.isSheet);
+        auto& document = found->second;
+        update(document, shown.parts);
+        auto text = written(document);
+        bool isTheirs = text != document.now || !losesMuch(document.theirs, text, scope, document.isSheet);
+        if (isNew || (!hasActed && isTheirs)) document.theirs = text;
+        document.now = text;
     }
 }
 
@@ -101,6 +161,9 @@ void PersonsText::noteWritten(const UINode& field, const QString& text, const Re
 
 void PersonsText::noteAgreed(const ScreenSnapshot& look, const RequestScope& scope) {
     for (auto& one : *scope->part<Known>().texts) {
+        if (one.appId == look.appId) one.theirs = one.now;
+    }
+    for (auto& [name, one] : *scope->part<Known>().documents) {
         if (one.appId == look.appId) one.theirs = one.now;
     }
 }
@@ -132,7 +195,7 @@ std::optional<QString> PersonsText::doubt(const Element& control, const ScreenSn
 QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases runs{"run",   "step", "execute",  "build",    "compile",
                               "debug", "chạy", "thực thi", "biên dịch"},
-        saves{"save", "lưu"}, reloads{"reload", "refresh", "tải lại"};
+        saves{"save", "lưu"}, all{"all", "tất cả"}, reloads{"reload", "refresh", "tải lại"};
     auto label = control.label();
     bool isTicked = ticks(control, look);
     if (!ElementRoles::acts(control.role) && !isTicked) return {};
@@ -148,7 +211,7 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     // "Save As…" only opens a dialog, and that one asks before it replaces a file.
     bool isSaved =
         saves.begins(label) && !label.endsWith("…") && !label.endsWith("...") && !FileDialog::isIn(look);
-    bool isRun = runs.isWrittenIn(label), isQuestion = look.elements.front().subrole == Subrole::dialog;
+    bool isRun = runs.isWrittenIn(label);
     std::vector<QString> texts;
     constexpr int mostShown = 600;
     bool isReloaded = reloads.begins(label) && look.siteOf(control.index).isEmpty();
@@ -166,9 +229,13 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
                 && (shown.node == one.field || 2 * lettersLost(one.now, text) < one.now.size()))
                 texts.push_back(text);
         }
-        auto field = look.index(one.field);
-        bool isHere = one.appId == look.appId && (field ? !ComposeReader::area(*field, look) : isQuestion);
-        if (isSaved && isHere && losesMuch(one.theirs, one.now, scope))
+    }
+    // "Save All", and the question of a window that closes.
+    bool savesOthers = all.isIn(label) || look.elements.front().subrole == Subrole::dialog;
+    auto here = isSaved ? documentsIn(look) : std::map<QString, Document>();
+    for (const auto& [name, one] : *scope->part<Known>().documents) {
+        bool isHere = here.contains(name) || (savesOthers && one.appId == look.appId);
+        if (isSaved && isHere && losesMuch(one.theirs, one.now, scope, one.isSheet))
             texts.push_back(replacing(one.theirs, mostShown, scope));
     }
     std::ranges::sort(texts);

@@ -18,6 +18,19 @@ struct Known {
         bool isWritten = false;
     };
     std::shared_ptr<std::vector<Text>> texts = std::make_shared<std::vector<Text>>();
+    // What a Save would keep: the paragraphs of a letter, the cells of a sheet.
+    struct Document {
+        struct Part {
+            QString text;
+            QPointF place;
+            bool isShown = true;
+        };
+        QString appId;
+        bool isSheet = false;
+        std::map<QString, Part> parts{};
+        QString theirs{}, now{};
+    };
+    std::shared_ptr<std::map<QString, Document>> documents = std::make_shared<std::map<QString, Document>>();
     // Until Orvane presses or types something, each change is the person's.
     bool hasActed = false;
 };

@@ -359,6 +359,49 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     EXPECT_EQ(approval("Save"), "");
 }
 
+TEST_F(PressTest, ASaveShowsWhatIsGoneFromASheetOrALetter) {
+    std::vector<QString> names{"Rent", "Power", "Water", "Phone", "Car", "Food", "Books", "Shoes"};
+    SimulatedElement sheet{.role = Role::table, .title = "Sheet May"}, letter{.role = Role::group};
+    for (int row = 0; const auto& name : names) {
+        QRectF place(0, 20 * row++, 50, 20);
+        auto number = QString::number(10 * row);
+        sheet.children.push_back(
+            {.role = Role::cell, .title = QString("A%1 ").arg(row) + name, .value = name, .frame = place});
+        sheet.children.push_back({.role = Role::cell,
+                                  .title = QString("B%1 ").arg(row) + number,
+                                  .value = number,
+                                  .frame = place.translated(50, 0)});
+        letter.children.push_back({.role = Role::textArea, .value = name + " is paid.", .frame = place});
+    }
+    auto asksAfter = [&](const SimulatedElement& document, std::function<void(Elements&)> change) {
+        next("put 12 behind the power");
+        show({{.role = Role::menuItem,
+               .title = "Cut",
+               .onPress = [&] { change(app.window().elements.back().children); }},
+              {.role = Role::button, .title = "Save"},
+              document});
+        EXPECT_TRUE(click("Cut").succeeded());
+        return approval("Save");
+    };
+    for (const auto& document : {sheet, letter}) {
+        auto summary = asksAfter(document, [](Elements& parts) { parts.resize(1); });
+        EXPECT_TRUE(summary.contains("Rent") && summary.contains("Shoes")) << qPrintable(summary);
+    }
+    EXPECT_EQ(asksAfter(sheet,
+                        [](Elements& cells) {
+                            for (auto& one : cells)
+                                if (one.title.startsWith('B')) one.value = "7";
+                        }),
+              "")
+        << "the numbers of a sheet change";
+    EXPECT_EQ(asksAfter(sheet,
+                        [](Elements& cells) {
+                            for (auto& one : cells) one.title.insert(1, '3');
+                        }),
+              "")
+        << "it was scrolled";
+}
+
 TEST_F(PressTest, AReloadMayTakeWhatThePersonWroteOnThePage) {
     auto approvalWith = [&](const QString& text) {
         show({{.role = Role::toolbar, .children = {{.role = Role::button, .title = "Reload"}}},
