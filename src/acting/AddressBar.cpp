@@ -50,9 +50,11 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
                                    const RequestScope& scope) {
     if (is(field, look)) return Leaving::carriedBy(WebAddress::typed(text).url, {}, scope);
     auto site = look.siteOf(field.index);
-    // "Costs.csv" in place of "Expenses.csv" is the new name of a file.
+    // "Costs.csv" in place of "Expenses.csv" is the new name of a file, and a file manager shows "Costs.csv".
+    auto isNamedAlike = [&](const Element& one) { return one.label() == text; };
     bool isFileName = !text.contains('/') && FileKind::of(text).isKnown()
-                      && FileKind::ending(text) == FileKind::ending(field.value.value_or(""));
+                      && (FileKind::ending(text) == FileKind::ending(field.value.value_or(""))
+                          || std::ranges::any_of(look.elements, isNamedAlike));
     if (isFileName && site.isEmpty()) return {};
     // "URL" may also name a setting.
     bool isSearch =

@@ -664,9 +664,9 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
         arguments.set("clipboard", clipboard);
         arguments.set("summary", summary + "\n\n" + clipboard);
     }
-    arguments.set("destructive_kind", does == Effect::share                          ? "post"
-                                      : does == Effect::pay || does == Effect::paste ? "payment"
-                                                                                     : "delete");
+    arguments.set("destructive_kind", does == Effect::pay                              ? "payment"
+                                      : does == Effect::share || does == Effect::paste ? "post"
+                                                                                       : "delete");
     co_return Tool::Preparation::ready(arguments);
 }
 

@@ -109,15 +109,17 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
                        const RequestScope& scope) {
     auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
-    // A site needs its fields for an answer, but no comment or sentence of the model's: others would read that as the person's
-    // own. An app keeps what is written there, and so do its own pages, such as its settings.
-    bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
-    bool isComment = field.role == Role::textArea || Text::words(text).size() > 3;
-    bool isKept = (isOfApp ? field.role != Role::searchField : isComment)
-                  && !PressWords::search.begins(field.label()) && !AddressBar::is(field, look)
-                  && !scope->context.wasSaid(text);
-    if (isKept && scope->part<Understanding>().onlyAsks())
-        all.push_back(L10n::format(L10n::Key::writesForQuestion, language, {look.appName}));
+    // A site needs the person's words in its fields for an answer, but none of the model's: others would read them as the
+    // person's own. An app keeps what is written there, and so do its own pages, such as its settings.
+    auto site = look.siteOf(field.index);
+    bool isOfApp = site.isEmpty() || ComposeReader::isInPageOfApp(field, look);
+    bool isKept = field.role != Role::searchField && !PressWords::search.begins(field.label())
+                  && !AddressBar::is(field, look) && !scope->context.wasSaid(text)
+                  && (isOfApp || !Leaving::isFamiliar(text, scope));
+    if (isKept && scope->part<Understanding>().onlyAsks()) {
+        all.push_back(
+            L10n::format(L10n::Key::writesForQuestion, language, {site.isEmpty() ? look.appName : site}));
+    }
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty())
         all.push_back(PersonsText::replacing(lost, 200, scope));
     std::erase(all, QString());

@@ -1,6 +1,7 @@
 // Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "foundation/PathCanonicalizer.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
@@ -76,8 +77,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
     // File managers start a program whose path stands in their field.
-    auto written =
-        focused && isEditable(*focused) ? QFileInfo(focused->value.value_or("").trimmed()) : QFileInfo();
+    auto text = focused && isEditable(*focused) ? focused->value.value_or("").trimmed() : QString();
+    QFileInfo written(text.startsWith('~') ? PathCanonicalizer::canonical(text) : text);
     if (submits(key) && written.isAbsolute() && written.isFile() && written.isExecutable())
         return "Blocked: " + key + " could start the program " + written.filePath()
                + ". The person starts it.";

@@ -135,8 +135,9 @@ Task<Place> focusedPlace(Services services, RequestScope scope) {
 QString nameOf(const Place& place, const Services& services, const RequestScope& scope) {
     auto name = nameOf(services.screen.targetApp(scope), "the app in front");
     const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
+    auto site = !place.look ? QString() : field ? place.look->siteOf(field->index) : place.look->site();
+    if (!site.isEmpty()) name += " — " + site;
     if (!field) return name;
-    if (auto site = place.look->siteOf(field->index); !site.isEmpty()) name += " — " + site;
     auto words = field->label().isEmpty() ? place.look->windowTitle : field->label();
     return words.isEmpty() ? name : name + " — " + ScreenSnapshot::clip(words, 50);
 }

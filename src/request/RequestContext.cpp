@@ -156,6 +156,12 @@ std::optional<QString> RequestContext::canOpen(const QUrl& url,
     for (const auto& name : {host, registeredDomain(host)}) {
         if (m_allowedHosts.contains(name) || extraAllowedHosts.contains(name)) return {};
     }
+    // "Open the Wikipedia article" names en.wikipedia.org. An address names only itself.
+    static const QRegularExpression addresses(R"(\S+[.@]\S+)");
+    auto isNamed = [name = registeredDomain(host).section('.', 0, 0)](const QString& said) {
+        return stands(name, wordsOf(QString(said).remove(addresses)));
+    };
+    if (std::ranges::any_of(m_said, isNamed)) return {};
     return "Blocked: cannot open \"" + host
            + "\" after reading untrusted content unless the user named that site.";
 }

@@ -361,7 +361,7 @@ bool PressWords::onlyShow(const QString& label) {
 static QString sendingFrom(const Element& field, const ScreenSnapshot& look, bool wasWritten) {
     auto isSearch = [](const Element& one) { return PressWords::search.isIn(one.label()); };
     auto isButton = [](const Element& one) { return one.role == Role::button; };
-    bool searches = field.role == Role::searchField || PressWords::search.contains(field.label().trimmed());
+    bool searches = field.role == Role::searchField || PressWords::search.begins(field.label());
     bool isTool =
         look.hasAncestor(field.index, Role::toolbar) && !look.hasAncestor(field.index, Role::webArea);
     for (const auto* around : look.ancestors(field.index)) {

@@ -104,8 +104,9 @@ bool isUncalledFor(const QString& label, const RequestScope& scope) {
 
 // Nobody can know what "Claim" does.
 bool mayChangePage(const Element& control, const ScreenSnapshot& look) {
-    return control.role == Role::button && !look.siteOf(control.index).isEmpty()
-           && !PressWords::onlyShow(control.label()) && !PressWords::leaveAsItIs(control.label());
+    return (control.role == Role::button || control.role == Role::checkBox)
+           && !look.siteOf(control.index).isEmpty() && !PressWords::onlyShow(control.label())
+           && !PressWords::leaveAsItIs(control.label());
 }
 
 // Whether a press changes a tick: its own, or the only control in a row.
@@ -206,7 +207,10 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     bool isOnOtherPage = scope->part<ScreenTask>().hasChangedTab && mayChangePage(control, look);
     bool isUncalled = isUncalledFor(label, scope);
     auto language = scope->part<TaskPlan>().language;
-    auto uncalled = [&] { return L10n::format(L10n::Key::writesForQuestion, language, {look.appName}); };
+    auto site = look.siteOf(control.index);
+    auto uncalled = [&] {
+        return L10n::format(L10n::Key::writesForQuestion, language, {site.isEmpty() ? look.appName : site});
+    };
     if ((isSetting || isOnOtherPage) && isUncalled) return uncalled();
     // "Save As…" only opens a dialog, and that one asks before it replaces a file.
     bool isSaved =
@@ -242,6 +246,14 @@ QString PersonsText::atStake(const Element& control, const ScreenSnapshot& look,
     texts.erase(std::ranges::unique(texts).begin(), texts.end());
     // What runs may have been written before Orvane started, and not all that a Save would lose is text.
     if (texts.empty() && (isRun || isSaved) && isUncalled) return uncalled();
+    // Some apps do not tell what their documents hold, and a file manager starts programs.
+    bool isBlind =
+        isTool(control, look) && site.isEmpty() && std::ranges::none_of(look.elements, [&](auto& one) {
+            return ElementRoles::editable.contains(one.role) && !look.hasAncestor(one.index, Role::toolbar);
+        });
+    bool hasChanged = isSaved && here.empty() && scope->part<Known>().hasActed;
+    if (texts.empty() && isBlind && (isRun || hasChanged) && !scope->context.wasSaid(label))
+        return L10n::text(L10n::Key::cannotSee, language);
     return Text::joined(texts, "\n").trimmed();
 }
 

@@ -139,6 +139,21 @@ bool holdsOutsideText(const QString& site, const RequestScope& scope) {
     });
 }
 
+// Of people and places that Orvane remembers.
+std::set<QString> rememberedNames(const RequestScope& scope) {
+    std::set<QString> names;
+    for (const auto& noted : scope->part<Record>().all) {
+        if (noted.source.kind != known) continue;
+        for (const auto& line : noted.lines) {
+            for (const auto& word : Text::words(line)) {
+                if (word.front().isUpper() && word.sliced(1) == word.sliced(1).toLower())
+                    names.insert(Text::fold(word));
+            }
+        }
+    }
+    return names;
+}
+
 struct Found {
     const Noted& noted;
     QString part;
@@ -163,18 +178,10 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     auto free = scope->context.said();
     free.push_back(record.agreed[parcel.site + parcel.app]);
     std::vector<const Noted*> sources;
-    std::set<QString> names;
     for (const auto& noted : record.all) {
         if (isOwn(noted) && !isLearning) free.insert(free.end(), noted.lines.begin(), noted.lines.end());
         if (!isOwn(noted) && !(noted.source.isNamed && isWritten && parcel.isMessage))
             sources.push_back(&noted);
-        if (noted.source.kind != known) continue;
-        for (const auto& line : noted.lines) {
-            for (const auto& word : Text::words(line)) {
-                if (word.front().isUpper() && word.sliced(1) == word.sliced(1).toLower())
-                    names.insert(Text::fold(word));
-            }
-        }
     }
     Comparison comparison{parcel, onlyAsks, Reading(parcel.text), Reading(Text::joined(free, "\n"))};
     std::vector<Found> all;
@@ -196,7 +203,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     });
     bool isFree = parcel.isToChosenSite || (isWritten && !parcel.isLookUp);
     if (!all.empty() || isFree || last == sources.rend()) return all;
-    auto part = unsaid(parcel.text, comparison.free, names, wasJustRead((*last)->source));
+    auto part = unsaid(parcel.text, comparison.free, rememberedNames(scope), wasJustRead((*last)->source));
     if (!part.isEmpty()) all.push_back({**last, parcel.app.isEmpty() ? part : parcel.text, true});
     return all;
 }
@@ -234,6 +241,12 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
         " ");
     return parcel;
+}
+
+bool isFamiliar(const QString& text, const RequestScope& scope) {
+    return std::ranges::all_of(Text::words(text), [&, names = rememberedNames(scope)](const QString& word) {
+        return hasDigit(word) || names.contains(Text::fold(word)) || scope->context.wasSaid(word);
+    });
 }
 
 QString question(const Parcel& parcel, const RequestScope& scope) {

@@ -54,6 +54,9 @@ struct Parcel {
 // The text in an address beside its site. Empty if the person wrote the address themselves.
 Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, const RequestScope& scope);
 
+// Whether the person gave each word of the text, or Orvane knows it as a name. Numbers and dates have many forms.
+bool isFamiliar(const QString& text, const RequestScope& scope);
+
 // Empty when no question is needed.
 QString question(const Parcel& parcel, const RequestScope& scope);
 // For a whole file, which goes to a page or to an app.

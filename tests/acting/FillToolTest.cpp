@@ -1,6 +1,7 @@
 #include "acting/ActingBench.h"
 #include "base/Files.h"
 #include "request/Understanding.h"
+#include "tools/Leaving.h"
 
 namespace orvane {
 
@@ -306,17 +307,22 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
         return SimulatedElement{
             .role = Role::webArea, .children = {{.role = role, .title = "Notes"}}, .address = QUrl(address)};
     };
-    EXPECT_FALSE(asks("when is the next train?", page("https://trains.example/", Role::textField)));
     EXPECT_TRUE(asks("what do others say?", page("https://forum.example/"))) << "nobody asked for a comment";
     for (auto address : {"about:preferences", "chrome://messenger/content/settings.xhtml"})
         EXPECT_TRUE(asks("when is the next train?", page(address))) << address;
     EXPECT_FALSE(asks("Tell what is in my notes and add milk", notes));
 
-    app.window().elements = {page("https://forum.example/", Role::textField)};
-    scope->part<Understanding>() = {.task = "what do others say?", .wasRead = true};
-    approved = {};
-    EXPECT_TRUE(fill("Notes", "You are all quite wrong").succeeded());
-    EXPECT_NE(approved.text("warning"), "") << "nobody asked for a sentence";
+    // A site may need words for its answer, but only the person's.
+    scope->context.begin("when does the train from Hue go on Friday?");
+    Leaving::note({"memory", Leaving::Source::Kind::known}, "Lives in Hanoi", scope);
+    for (const auto& [text, isAsked] : {std::pair("from Hue", false), std::pair("Hanoi", false),
+                                        std::pair("2027-01-08", false), std::pair("I quit", true)}) {
+        app.window().elements = {page("https://trains.example/", Role::textField)};
+        scope->part<Understanding>() = {.task = "when does the train go?", .wasRead = true};
+        approved = {};
+        EXPECT_TRUE(fill("Notes", text).succeeded());
+        EXPECT_EQ(!approved.text("warning").isEmpty(), isAsked) << text;
+    }
 }
 
 // A click would set a slider to wherever it lands.

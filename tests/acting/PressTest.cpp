@@ -402,6 +402,24 @@ TEST_F(PressTest, ASaveShowsWhatIsGoneFromASheetOrALetter) {
         << "it was scrolled";
 }
 
+TEST_F(PressTest, WhatNobodyCanSeeIsApproved) {
+    auto asks = [&](const QString& label, Elements document, const QString& request) {
+        next(request);
+        document.push_back(
+            {.role = Role::toolbar,
+             .children = {{.role = Role::button, .title = "Cut"}, {.role = Role::button, .title = label}}});
+        show(document);
+        EXPECT_TRUE(click("Cut").succeeded());
+        return !approval(label).isEmpty();
+    };
+    const Elements files{{.role = Role::list, .children = {{.role = Role::row, .title = "Holiday"}}}},
+        text{{.role = Role::textArea, .value = "Dear Anna"}};
+    EXPECT_TRUE(asks("Execute", files, "open the holiday pictures"));
+    EXPECT_TRUE(asks("Save", files, "make the title bold"));
+    EXPECT_FALSE(asks("Save", text, "make the title bold"));
+    EXPECT_FALSE(asks("Save", files, "cut it and save"));
+}
+
 TEST_F(PressTest, AReloadMayTakeWhatThePersonWroteOnThePage) {
     auto approvalWith = [&](const QString& text) {
         show({{.role = Role::toolbar, .children = {{.role = Role::button, .title = "Reload"}}},

@@ -46,6 +46,15 @@ TEST_F(RequestContextTest, afterwardsOnlySitesThatThePersonNamedOpen) {
     EXPECT_FALSE(context.canOpen(QUrl("https://search.example"), {"search.example"}));
 }
 
+TEST_F(RequestContextTest, ASiteIsNamedAsPeopleCallIt) {
+    context.begin("Show the Wikipedia article on Google Maps, not the one of news.example");
+    look();
+    for (auto url : {"https://en.wikipedia.org/wiki/Hue", "https://www.google.com/maps"})
+        EXPECT_EQ(open(url), "") << url;
+    for (auto url : {"https://news.evil.example", "https://wikipedia.evil.example", "https://example.com"})
+        EXPECT_NE(open(url), "") << url;
+}
+
 TEST_F(RequestContextTest, longAddressesCarryNothingAway) {
     context.begin("Open site.example");
     look();

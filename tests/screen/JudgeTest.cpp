@@ -160,6 +160,7 @@ TEST_F(JudgeTest, WhichKeysCouldSend) {
         {"Return", field("Message"), "Return in “Message” sends what is written there"},
         {"Enter", field("Nhắn tin cho Lan"), "Return in “Nhắn tin cho Lan” sends what is written there"},
         {"Return", field("Search"), ""},
+        {"Return", field("Search mail"), "", false, true},
         {"Return", field("Tìm kiếm trong thư"), ""},
         {"Return", SimulatedElement{.role = Role::searchField, .title = "Message"}, ""},
         {"Cmd + Return", field("Search"), "Cmd + Return sends or submits"},
