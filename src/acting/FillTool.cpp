@@ -120,6 +120,9 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
         all.push_back(
             L10n::format(L10n::Key::writesForQuestion, language, {site.isEmpty() ? look.appName : site}));
     }
+    static const Phrases commands{"command", "lệnh"};
+    if (isOfApp && commands.isIn(ScreenChecks::guardedFieldContext(field, look)))
+        all.push_back(L10n::text(L10n::Key::cannotSee, language));
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty())
         all.push_back(PersonsText::replacing(lost, 200, scope));
     std::erase(all, QString());
