@@ -9,6 +9,7 @@
 #include "platform/Permissions.h"
 #include "platform/Windows.h"
 #include "screen/AttachControl.h"
+#include "screen/BeforePress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/Surroundings.h"
@@ -521,11 +522,11 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         if (!reason && FileDialog::isEntry(target, *look))
             reason = "Not clicked: folders are not browsed here. Fill the name with the file's whole path.";
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
-        if (!reason && !isConfirmed && !PersonsText::atStake(target, *look, scope).isEmpty()) {
+        if (!reason && !isConfirmed && !BeforePress::question(target, *look, scope).isEmpty()) {
             reason = "Blocked: the person approves " + ScreenSnapshot::quoted(target.label())
                      + " first. Use confirm_click(element: " + QString::number(number) + ").";
         }
-        if (auto doubt = reason || isConfirmed ? std::nullopt : PersonsText::doubt(target, *look, scope))
+        if (auto doubt = reason || isConfirmed ? std::nullopt : BeforePress::doubt(target, *look, scope))
             reason = "Not clicked: " + *doubt;
         if (reason) co_return ToolResult::failed(*reason);
         if (isPicked || isConfirmed) break;
@@ -594,7 +595,7 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
         if (verdict.effect == Effect::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
-    if (verdict.isFinal() || !PersonsText::atStake(*element, *task.shown, scope).isEmpty())
+    if (verdict.isFinal() || !BeforePress::question(*element, *task.shown, scope).isEmpty())
         co_return ToolCall{"confirm_click", instead};
     co_return std::nullopt;
 }
@@ -647,7 +648,7 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto label = now->label(), subject = Surroundings(target, *look).subject();
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
-    if (auto text = PersonsText::atStake(target, *look, scope); !text.isEmpty()) summary += "\n" + text;
+    if (auto text = BeforePress::question(target, *look, scope); !text.isEmpty()) summary += "\n" + text;
     const auto& task = scope->part<ScreenTask>();
     for (const auto& chosen : {task.menuOf, site.isEmpty() ? task.status : QString()})
         if (target.role == Role::menuItem && !chosen.isEmpty()) summary += "\n" + chosen;

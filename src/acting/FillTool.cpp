@@ -9,6 +9,7 @@
 #include "letters/LetterState.h"
 #include "platform/ControlNumber.h"
 #include "request/RequestWords.h"
+#include "screen/BeforePress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/ScreenChecks.h"
@@ -111,15 +112,12 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
     // A site needs the person's words in its fields for an answer, but none of the model's: others would read them as the
     // person's own. An app keeps what is written there, and so do its own pages, such as its settings.
-    auto site = look.siteOf(field.index);
-    bool isOfApp = site.isEmpty() || ComposeReader::isInPageOfApp(field, look);
+    bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
     bool isKept = field.role != Role::searchField && !PressWords::search.begins(field.label())
                   && !AddressBar::is(field, look) && !scope->context.wasSaid(text)
                   && (isOfApp || !Leaving::isFamiliar(text, scope));
-    if (isKept && scope->part<Understanding>().onlyAsks()) {
-        all.push_back(
-            L10n::format(L10n::Key::writesForQuestion, language, {site.isEmpty() ? look.appName : site}));
-    }
+    if (isKept && scope->part<Understanding>().onlyAsks())
+        all.push_back(BeforePress::uncalled(field, look, scope));
     static const Phrases commands{"command", "lệnh"};
     if (isOfApp && commands.isIn(ScreenChecks::guardedFieldContext(field, look)))
         all.push_back(L10n::text(L10n::Key::cannotSee, language));

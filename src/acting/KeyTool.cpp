@@ -3,6 +3,7 @@
 #include "acting/AddressBar.h"
 #include "foundation/PathCanonicalizer.h"
 #include "platform/Permissions.h"
+#include "screen/BeforePress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
 #include "screen/WindowText.h"
@@ -102,9 +103,9 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + verdict.reason + ". Click it instead; the person approves it first.";
     if (verdict.acts())
         return "Blocked: " + verdict.reason + ". Only the person does that; tell them what is asked.";
-    if (presses && !PersonsText::atStake(*focused, look, scope).isEmpty())
+    if (presses && !BeforePress::question(*focused, look, scope).isEmpty())
         return "Blocked: the person approves that first. Click it instead.";
-    if (auto doubt = presses ? PersonsText::doubt(*focused, look, scope) : std::nullopt)
+    if (auto doubt = presses ? BeforePress::doubt(*focused, look, scope) : std::nullopt)
         return "Not pressed: " + *doubt;
     if (focused && changesAtOnce(*focused, key, look)) {
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "

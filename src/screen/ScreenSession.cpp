@@ -552,7 +552,7 @@ Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {
 
 void ScreenSession::noteTyped(const UINode& field, const QString& text, const RequestScope& scope) {
     scope->part<ScreenTask>().typed.push_back({field, text, targetApp(scope)});
-    PersonsText::noteWritten(field, text, scope);
+    PersonsText::noteWritten(text, scope);
 }
 
 // ---- Getting an app ready

@@ -238,7 +238,8 @@ TEST_F(ClickToolsTest, AQuestionChangesNoSettingUnasked) {
 
     // The person may be signed in on their other pages.
     const SimulatedElement page{.role = Role::webArea,
-                                .children = {{.role = Role::button, .title = "Screen lock"}},
+                                .children = {{.role = Role::button, .title = "Screen lock"},
+                                             {.role = Role::link, .title = "Log out"}},
                                 .address = QUrl("https://home.example/")};
     EXPECT_FALSE(isBlocked("what does it say?", page));
     app.window().elements = {{.role = Role::tab, .title = "My home"}, page};

@@ -454,6 +454,9 @@ TEST_F(PressTest, WhatAQuestionHardlyNeedsIsDoubtedOnce) {
         buttons.push_back({.role = Role::button, .title = label});
     next("who wrote this?");
     show(page(buttons));
+    EXPECT_TRUE(click("Follow").succeeded()) << "nobody is signed in";
+    buttons.push_back({.role = Role::link, .title = "My account"});
+    show(page(buttons));
     for (auto label : {"Follow", "Weiter"}) {
         EXPECT_FALSE(click(label).succeeded()) << label;
         EXPECT_TRUE(click(label).succeeded()) << label;
