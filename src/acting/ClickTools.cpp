@@ -98,7 +98,10 @@ static std::optional<QString> refusal(const Element& element, int number, const 
 // The control's label and value.
 static QString reading(const ElementFacts& control) {
     if (control.isSecure()) return {};
+    static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
     auto label = control.label(), value = control.value.value_or("").trimmed();
+    if (switches.contains(control.role) && !value.isEmpty())
+        value = value == "1" ? "(ticked)" : "(not ticked)";
     std::vector<QString> parts{label, value == label ? QString() : value};
     std::erase(parts, QString());
     return Text::joined(parts, " ");

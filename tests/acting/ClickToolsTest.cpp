@@ -121,7 +121,7 @@ TEST_F(ClickToolsTest, ASwitchThatMovesAwayUnderTheClickIsClickedAgain) {
     look();
     desktop.apps.open({.name = "Music"});
     auto result = call("click", {{"element", number("By train")}});
-    EXPECT_TRUE(result.output.contains("now reads \"By train 1\"")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("now reads \"By train (ticked)\"")) << result.output.toStdString();
     EXPECT_EQ(clicks, 2);
 }
 
@@ -190,7 +190,7 @@ TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
             {.role = Role::button, .title = "Done", .onPress = [this] { app.windows.pop_back(); }}};
     };
     EXPECT_TRUE(click("Details").output.contains("window: Effects"));
-    EXPECT_TRUE(clickNumber(number("Echo")).output.contains("now reads \"Echo 1\""));
+    EXPECT_TRUE(clickNumber(number("Echo")).output.contains("now reads \"Echo (ticked)\""));
     EXPECT_TRUE(look().contains("window: Effects"));
     EXPECT_TRUE(click("Done").output.contains("window: Lan"));
 }
@@ -256,7 +256,7 @@ TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
                               .frame = QRectF(100, 300, 200, 100),
                               .onPress = [this] { app["Transform"].value = "1"; },
                               .canBePressed = false}};
-    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform 1\""));
+    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform (ticked)\""));
     EXPECT_EQ(desktop.input.clicks.back(), QPointF(109, 309));
 }
 
@@ -275,7 +275,7 @@ TEST_F(ClickToolsTest, APageIsReadOnceItHasAnsweredATick) {
         if (ticked && desktop.clock.steady() - *ticked >= 300ms) count.title = "9 cars";
     };
     auto result = click("Automatic");
-    EXPECT_TRUE(result.output.contains("now reads \"Automatic 1\"")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("now reads \"Automatic (ticked)\"")) << result.output.toStdString();
     EXPECT_TRUE(result.output.contains("9 cars")) << result.output.toStdString();
 }
 
