@@ -37,6 +37,27 @@ TEST_F(ClickToolsTest, TellsWhatTheControlReadsNow) {
     EXPECT_TRUE(opened) << "drawn text is clicked with the pointer";
 }
 
+// A search page lists its results so. The link is only as wide as its words.
+TEST_F(ClickToolsTest, AHeadingThatIsALinkIsFollowed) {
+    int followed = 0;
+    auto entry = [&](double top, const QString& heading, const QString& link) {
+        return SimulatedElement{.role = Role::heading,
+                                .title = heading,
+                                .children = {{.role = Role::link,
+                                              .title = link,
+                                              .frame = QRectF(0, top, 90, 20),
+                                              .onPress = [&] { ++followed; }}},
+                                .frame = QRectF(0, top, 800, 20)};
+    };
+    app.window().elements = {
+        {.role = Role::webArea,
+         .children = {entry(300, "Opening hours", "Opening hours"), entry(330, "History", "edit")}}};
+    EXPECT_FALSE(click("Opening hours").output.contains("Nothing in the window changed."));
+    EXPECT_EQ(followed, 1);
+    EXPECT_TRUE(click("History").output.contains("Nothing in the window changed."));
+    EXPECT_EQ(followed, 1) << "that link does something else";
+}
+
 TEST_F(ClickToolsTest, WhatStandsInAnotherWindowIsNotWhatTheControlReads) {
     desktop.apps.openWindow(app, "Question").elements = {
         {.role = Role::button, .title = "Cancel", .onPress = [this] { app.windows.pop_back(); }}};
