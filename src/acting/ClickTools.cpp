@@ -59,6 +59,16 @@ static const Element* harmAbove(const Element& text, const ScreenSnapshot& look)
     return found == look.elements.end() ? nullptr : &*found;
 }
 
+// The link or button that a heading consists of. The heading is as wide as the page, and a click in its middle may miss.
+static const Element* controlIn(const Element& heading, const ScreenSnapshot& look) {
+    if (!ElementRoles::text.contains(heading.role)) return nullptr;
+    auto inside = look.subtree(heading.index);
+    auto found = std::ranges::find_if(inside, [&](const Element& one) {
+        return ElementRoles::acts(one.role) && one.label() == heading.label();
+    });
+    return found == inside.end() ? nullptr : &*found;
+}
+
 // `number` is the model's number for the element.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
@@ -99,7 +109,10 @@ static std::optional<QString> refusal(const Element& element, int number, const 
 // The control's label and value.
 static QString reading(const ElementFacts& control) {
     if (control.isSecure()) return {};
+    static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
     auto label = control.label(), value = control.value.value_or("").trimmed();
+    if (switches.contains(control.role) && !value.isEmpty())
+        value = value == "1" ? "(ticked)" : "(not ticked)";
     std::vector<QString> parts{label, value == label ? QString() : value};
     std::erase(parts, QString());
     return Text::joined(parts, " ");
@@ -502,6 +515,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         }
     }
 
+    if (const auto* control = controlIn(target, *look)) target = *control;
+
     // Runs a second time if the person picks another entry, which is checked like any other.
     for (bool isPicked = false;; isPicked = true) {
         std::optional<ElementFacts> now = target;
@@ -570,6 +585,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     }
     if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
         result.output += "\nThe control still reads " + ScreenSnapshot::quoted(click.before()) + ".";
+    if (ElementRoles::text.contains(target.role) && click.changedNothing())
+        result.output += "\nNothing in the window changed.";
     // A radio button may have been chosen before. Any other unchanged switch has done nothing.
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};

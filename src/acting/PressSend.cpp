@@ -339,7 +339,11 @@ ToolResult Sending::uncertain(const std::optional<Sign>& sign) {
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::unconfirmed);
     QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "
                    "person to check.";
-    if (sign) text += " " + m_draft.app + " says " + quoted(sign->text) + ".";
+    // Only who reads it can tell thanks from a complaint.
+    if (sign && sign->says == Says::answers)
+        text = "PRESSED SEND. The page now says " + quoted(sign->text) + ". Tell the person what came of it.";
+    else if (sign)
+        text += " " + m_draft.app + " says " + quoted(sign->text) + ".";
     // The window may show a question.
     auto window = m_questions.empty() ? m_after : m_questions.front();
     if (window) text += "\n" + WindowText::render(window, m_scope);
@@ -370,7 +374,8 @@ Task<ToolResult> Sending::run() {
         if (sign && isLater && sign->says == Says::sent) co_return waits({});
         if (sign && sign->says == Says::sent) co_return confirmed(sign->text);
         if (sign && sign->says == Says::failed) co_return failed(sign->text);
-        if (sign) break;
+        // The page may only say "Please wait" at first.
+        if (sign && sign->says != Says::answers) break;
         co_await answerQuestion();
     }
     co_return uncertain(sign);

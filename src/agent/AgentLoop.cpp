@@ -539,7 +539,7 @@ const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
         {"(blocked unverified side-effect claim)", 1, &AgentLoop::claimsAnything, true},
         {"(an answer to which no tool was called)", 1, &AgentLoop::calledNothing, true},
         {"(an answer named an address from nowhere)", 1, &AgentLoop::namesUnknownContact},
-        {"(an answer in the wrong language)", 2, &AgentLoop::isInOtherLanguage},
+        {"(an answer in the wrong language)", 1, &AgentLoop::isInOtherLanguage},
     };
     return all;
 }

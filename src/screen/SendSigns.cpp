@@ -208,6 +208,8 @@ std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, con
     if (draft.kind == Kind::email && isOver) return Sign{Says::sent, "the compose window closed"};
     if (!draft.body.isEmpty() && isNewMessage(draft.body, before, after))
         return Sign{Says::sent, "the message appeared in the conversation"};
+    if (draft.kind == Kind::post && !isGone && !fresh.empty())
+        return Sign{Says::answers, ScreenSnapshot::clip(Text::joined(fresh, " · ").simplified(), 300)};
     return {};
 }
 

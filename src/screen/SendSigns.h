@@ -18,7 +18,9 @@ enum class Says {
     // The app keeps it and sends it later. The text is the app's own.
     waits,
     // Something went wrong, and it may have gone all the same. The text is the app's own.
-    trouble
+    trouble,
+    // The form still stands there, and beside it something new: thanks, or what is missing. The text is the page's own.
+    answers
 };
 
 struct Sign {

@@ -217,7 +217,8 @@ QString Surroundings::subject() const {
         // The total may stand far from the button.
         std::erase_if(lines,
                       [said = QString(order).remove(" ·")](auto& line) { return said.contains(line); });
-        if (!isOneOfMany) all.clear();
+        // The row that is bought comes first. What else stands there may be part of the order.
+        if (!isOneOfMany && !m_look.isListed(m_control.index)) all.clear();
         all.push_back(order);
         std::ranges::copy(lines, std::back_inserter(all));
         std::erase(all, QString());

@@ -37,6 +37,27 @@ TEST_F(ClickToolsTest, TellsWhatTheControlReadsNow) {
     EXPECT_TRUE(opened) << "drawn text is clicked with the pointer";
 }
 
+// A search page lists its results so. The link is only as wide as its words.
+TEST_F(ClickToolsTest, AHeadingThatIsALinkIsFollowed) {
+    int followed = 0;
+    auto entry = [&](double top, const QString& heading, const QString& link) {
+        return SimulatedElement{.role = Role::heading,
+                                .title = heading,
+                                .children = {{.role = Role::link,
+                                              .title = link,
+                                              .frame = QRectF(0, top, 90, 20),
+                                              .onPress = [&] { ++followed; }}},
+                                .frame = QRectF(0, top, 800, 20)};
+    };
+    app.window().elements = {
+        {.role = Role::webArea,
+         .children = {entry(300, "Opening hours", "Opening hours"), entry(330, "History", "edit")}}};
+    EXPECT_FALSE(click("Opening hours").output.contains("Nothing in the window changed."));
+    EXPECT_EQ(followed, 1);
+    EXPECT_TRUE(click("History").output.contains("Nothing in the window changed."));
+    EXPECT_EQ(followed, 1) << "that link does something else";
+}
+
 TEST_F(ClickToolsTest, WhatStandsInAnotherWindowIsNotWhatTheControlReads) {
     desktop.apps.openWindow(app, "Question").elements = {
         {.role = Role::button, .title = "Cancel", .onPress = [this] { app.windows.pop_back(); }}};
@@ -121,7 +142,7 @@ TEST_F(ClickToolsTest, ASwitchThatMovesAwayUnderTheClickIsClickedAgain) {
     look();
     desktop.apps.open({.name = "Music"});
     auto result = call("click", {{"element", number("By train")}});
-    EXPECT_TRUE(result.output.contains("now reads \"By train 1\"")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("now reads \"By train (ticked)\"")) << result.output.toStdString();
     EXPECT_EQ(clicks, 2);
 }
 
@@ -190,7 +211,7 @@ TEST_F(ClickToolsTest, AWindowThatOpensWithoutTheKeyboardIsTheOneToGoOnIn) {
             {.role = Role::button, .title = "Done", .onPress = [this] { app.windows.pop_back(); }}};
     };
     EXPECT_TRUE(click("Details").output.contains("window: Effects"));
-    EXPECT_TRUE(clickNumber(number("Echo")).output.contains("now reads \"Echo 1\""));
+    EXPECT_TRUE(clickNumber(number("Echo")).output.contains("now reads \"Echo (ticked)\""));
     EXPECT_TRUE(look().contains("window: Effects"));
     EXPECT_TRUE(click("Done").output.contains("window: Lan"));
 }
@@ -257,7 +278,7 @@ TEST_F(ClickToolsTest, ABoxIsTickedInItsTitle) {
                               .frame = QRectF(100, 300, 200, 100),
                               .onPress = [this] { app["Transform"].value = "1"; },
                               .canBePressed = false}};
-    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform 1\""));
+    EXPECT_TRUE(click("Transform").output.contains("now reads \"Transform (ticked)\""));
     EXPECT_EQ(desktop.input.clicks.back(), QPointF(109, 309));
 }
 
@@ -276,7 +297,7 @@ TEST_F(ClickToolsTest, APageIsReadOnceItHasAnsweredATick) {
         if (ticked && desktop.clock.steady() - *ticked >= 300ms) count.title = "9 cars";
     };
     auto result = click("Automatic");
-    EXPECT_TRUE(result.output.contains("now reads \"Automatic 1\"")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("now reads \"Automatic (ticked)\"")) << result.output.toStdString();
     EXPECT_TRUE(result.output.contains("9 cars")) << result.output.toStdString();
 }
 

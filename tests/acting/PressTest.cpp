@@ -222,6 +222,19 @@ TEST_F(PressTest, AnOrderIsReadAsThePageShowsIt) {
                                                         "Your order · White paint · 9 € · Total · 12 €");
 }
 
+TEST_F(PressTest, AnOrderFromATableBeginsWithItsRow) {
+    auto row = [](const QString& train, const QString& price) {
+        return SimulatedElement{.role = Role::row,
+                                .children = {{.role = Role::cell, .title = train},
+                                             {.role = Role::cell, .title = price},
+                                             {.role = Role::button, .title = "Buy the " + train}}};
+    };
+    show(page({{.role = Role::textField, .title = "To", .value = "York"},
+               {.role = Role::table, .children = {row("17:20", "12.50 €"), row("18:05", "9 €")}}}));
+    EXPECT_EQ(approval("Buy the 18:05").section('\n', 1),
+              "18:05 · 9 €\nTo: York · 17:20 · 12.50 € · 18:05 · 9 €");
+}
+
 // Wherever the goods, the receiver and the amount stand: the person reads them, and none changes after their yes.
 TEST_F(PressTest, NothingOfAnOrderStaysHidden) {
     auto text = [](const QString& title) {

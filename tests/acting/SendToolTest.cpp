@@ -250,6 +250,27 @@ TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
     EXPECT_EQ(sent.size(), 1u);
 }
 
+// A profile stays where it is when it is saved. So does a form that lacks something.
+TEST_F(SendToolTest, WhatAPageAnswersBesideItsFormIsPassedOn) {
+    for (const QString answer : {"Your profile is saved.", "Please choose a town first."}) {
+        scope = RequestScope::background(desktop.clock);
+        Subscription later;
+        app.window().elements = {
+            {.role = Role::webArea,
+             .title = "My profile",
+             .children = {{.role = Role::textField, .title = "Reason", .value = answer.left(4)},
+                          {.role = Role::button, .title = "Submit", .onPress = [&] {
+                               app.window().elements.front().children.push_back(
+                                   {.role = Role::staticText, .title = "Wait…"});
+                               later = desktop.clock.after(3s, [&] { app["Wait…"].title = answer; });
+                           }}}}};
+        look();
+        auto result = call("propose_send", {{"element", number("Submit")}});
+        EXPECT_TRUE(result.output.startsWith("PRESSED SEND. The page now says “" + answer + "”."))
+            << result.output.toStdString();
+    }
+}
+
 TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {

@@ -159,7 +159,9 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     auto stacked = m_server.windows();
     std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
     // Both lists begin with the oldest window, which tells apart windows with the same title. The second pass places windows
-    // whose titles differ, such as GTK 3's questions.
+    // whose titles differ, such as GTK 3's questions, or a browser's while its page changes. Windows without a title come last:
+    // Chromium's hints are no windows to the window manager.
+    std::ranges::stable_partition(all, [](const Known& window) { return !window.title.isEmpty(); });
     std::map<xcb_window_t, std::pair<QString, size_t>> places;
     for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 2};
     for (bool byTitle : {true, false}) {

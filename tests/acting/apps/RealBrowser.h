@@ -19,14 +19,15 @@ protected:
     }
 
     // One that runs already opens it beside the others.
-    void open(const QString& path = "/") {
+    void open(const QString& path = "/", const QStringList& more = {}) {
         auto page = site.url("127.0.0.1", path).toString(), profile = folder.path("browser");
         if (browser != "chromium") {
-            start(browser, {"--profile", profile, page});
+            start(browser, QStringList{"--profile", profile} + more + QStringList{page});
             return;
         }
         QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
-                            "--user-data-dir=" + profile, page};
+                            "--user-data-dir=" + profile};
+        options += more + QStringList{page};
         // It refuses to run as root otherwise.
         if (::geteuid() == 0) options.push_back("--no-sandbox");
         start(browser, options);

@@ -137,6 +137,25 @@ TEST_P(RealFormTest, WhatStandsInATableCanBeUsed) {
     EXPECT_TRUE(runUntil([this] { return wasAsked("/first"); }, 10s));
 }
 
+// A browser tells of a page's new title before or after the window manager does, and has windows without a title besides.
+TEST_P(RealFormTest, IsFoundBehindThePersonWhileItsTitleChanges) {
+    open();
+    ASSERT_TRUE(comes("Message")) << seen.toStdString();
+    site.pages["/other"] = {.body = "<title>Other</title><h1>Other</h1>"};
+    open("/other", {"--new-window"});
+    ASSERT_TRUE(comes("Other", Role::heading)) << seen.toStdString();
+    auto pid = computer.apps.frontmost()->pid;
+    auto windows = computer.windows.all();
+    auto other =
+        std::ranges::find_if(windows, [](const Window& one) { return one.title.startsWith("Other"); });
+    ASSERT_NE(other, windows.end());
+    start("xterm", {});
+    ASSERT_TRUE(runUntil([&] { return computer.apps.frontmost()->pid != pid; }));
+    start("xdotool", {"set_window", "--name", "New", QString::number(other->id)}).waitForFinished();
+    auto front = await(computer.accessibility.windows(pid)).front();
+    EXPECT_TRUE(await(computer.accessibility.read(front))->title.startsWith("Other"));
+}
+
 // A list has the same button in each row. The page draws it anew, the other way round, while the person reads what they are asked.
 TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
     if (browser != chromium) GTEST_SKIP() << "Firefox makes others of them, and nothing is pressed.";
