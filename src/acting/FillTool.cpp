@@ -243,7 +243,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
                              : " In a toolbar it may not count yet. Use the app's menus.";
     }
     auto result = co_await WindowText::after(filled, services.screen, services.clock, scope);
-    if (!approvedWarning.isEmpty()) PersonsText::noteAgreed(*look, scope);
+    if (filled.succeeded()) PersonsText::noteWanted(field, *look, text, scope);
     co_return result;
 }
 

@@ -310,6 +310,9 @@ RequestContext Proposal::wordsForThis() const {
 
 Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::post || context().said().empty()) return {};
+    // "Tell them I'm coming", in the chat that they had open.
+    if (m_draft.kind == Kind::message && !task().press && !RecipientVouching::namesSomebody(context()))
+        return {};
     auto own = wordsForThis();
     auto seen = RecipientVouching::shownWithAddress(own.named, *m_look, &task());
     // Addresses that were shown for other people do not count.

@@ -362,7 +362,7 @@ static QString sendingFrom(const Element& field, const ScreenSnapshot& look, boo
     auto isSearch = [](const Element& one) { return PressWords::search.isIn(one.label()); };
     auto isButton = [](const Element& one) { return one.role == Role::button; };
     bool searches = field.role == Role::searchField || PressWords::search.begins(field.label());
-    bool isTool =
+    bool isInToolbar =
         look.hasAncestor(field.index, Role::toolbar) && !look.hasAncestor(field.index, Role::webArea);
     for (const auto* around : look.ancestors(field.index)) {
         // The only field of a form whose buttons all search.
@@ -372,17 +372,25 @@ static QString sendingFrom(const Element& field, const ScreenSnapshot& look, boo
             && std::ranges::count_if(inside, takesText, &Element::role) == 1
             && std::ranges::all_of(inside, [&](auto& one) { return !isButton(one) || isSearch(one); });
     }
-    if (searches || isTool) return {};
-    if (wasWritten) return "Return would submit the text Orvane just typed there";
-    if (PressWords::composers.isIn(field.label()))
-        return "Return in “" + field.label() + "” sends what is written there";
-    bool isOnPage = look.hasAncestor(field.index, Role::webArea);
-    if (isOnPage && !field.value.value_or("").trimmed().isEmpty())
-        return "Return in “" + field.label() + "” hands in what stands there";
-    bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
-        auto verdict = ElementRoles::actionable.contains(one.role) ? judge(one.label(), one.role) : Verdict();
+    if (searches || isInToolbar) return {};
+    // A word processor's "Comment" sends nothing.
+    bool canSend = std::ranges::any_of(look.elements, [&](const Element& one) {
+        bool isControl = ElementRoles::actionable.contains(one.role) && !isTool(one, look);
+        auto verdict = isControl ? judge(one.label(), one.role) : Verdict();
         return verdict.sends() || (one.role == Role::button && verdict.effect == Effect::pay);
     });
+    bool isComposer = PressWords::composers.isIn(field.label());
+    bool isOnPage = look.hasAncestor(field.index, Role::webArea);
+    // In a document, Return begins a new paragraph.
+    if (field.role == Role::textArea && !isOnPage && !canSend && !isComposer
+        && std::ranges::none_of(look.elements, [&](const Element& one) {
+               return ComposeReader::isUnnamedBesideWriting(one.index, look);
+           }))
+        return {};
+    if (wasWritten) return "Return would submit the text Orvane just typed there";
+    if (isComposer) return "Return in “" + field.label() + "” sends what is written there";
+    if (isOnPage && !field.value.value_or("").trimmed().isEmpty())
+        return "Return in “" + field.label() + "” hands in what stands there";
     return canSend ? "Return in a text box next to a send button could send it" : QString();
 }
 

@@ -30,12 +30,22 @@ qsizetype lettersLost(const QString& theirs, const QString& text, bool isSheet =
     return lost;
 }
 
-// Whether the new text lacks more than a request for a change explains.
-bool losesMuch(const QString& theirs, const QString& text, const RequestScope& scope, bool isSheet = false) {
-    if (scope->part<Understanding>().onlyAsks()) return !text.contains(theirs.trimmed());
-    bool keepsAll = !isSheet && RequestWords::asksToAdd(scope->context.currentWords());
+QString textOf(const Document& document, QString Document::Part::*state) {
+    std::vector<const Document::Part*> all;
+    for (const auto& [name, part] : document.parts) all.push_back(&part);
+    std::ranges::stable_sort(all, {},
+                             [](const auto* one) { return std::pair(one->place.y(), one->place.x()); });
+    std::vector<QString> texts;
+    for (const auto* one : all) texts.push_back(one->*state);
+    return Text::joined(texts, "\n").trimmed();
+}
+
+// Whether the document lacks more than a request for a change explains.
+bool losesMuch(const Document& document, const RequestScope& scope) {
+    auto theirs = textOf(document, &Document::Part::theirs), now = textOf(document, &Document::Part::now);
+    if (scope->part<Understanding>().onlyAsks()) return !now.contains(theirs);
     // In a short note, half is already much.
-    return lettersLost(theirs, text, isSheet) > (keepsAll ? 0 : std::min<qsizetype>(80, theirs.size() / 2));
+    return lettersLost(theirs, now, document.isSheet) > std::min<qsizetype>(80, theirs.size() / 2);
 }
 
 // Parts that are gone were deleted, unless the document was scrolled: then none of the others is at its old place.
@@ -45,19 +55,18 @@ void update(Document& document, const std::map<QString, Document::Part>& shown) 
         auto before = parts.find(one.first);
         return before != parts.end() && before->second.isShown && before->second.place == one.second.place;
     });
-    std::erase_if(parts, [&](const auto& one) { return one.second.isShown && !isScrolled; });
-    for (auto& [name, part] : parts) part.isShown = false;
-    for (const auto& [name, part] : shown) parts.insert_or_assign(name, part);
+    for (auto& [name, part] : parts) {
+        if (part.isShown && !isScrolled) part.now.clear();
+        part.isShown = false;
+    }
+    for (const auto& [name, part] : shown) {
+        auto& known = parts.try_emplace(name, part).first->second;
+        known = {known.theirs, part.now, part.place};
+    }
 }
 
-QString textOf(const Document& document) {
-    std::vector<const Document::Part*> all;
-    for (const auto& [name, part] : document.parts) all.push_back(&part);
-    std::ranges::stable_sort(all, {},
-                             [](const auto* one) { return std::pair(one->place.y(), one->place.x()); });
-    std::vector<QString> texts;
-    for (const auto* one : all) texts.push_back(one->text);
-    return Text::joined(texts, "\n");
+void agree(Document& document) {
+    for (auto& [name, part] : document.parts) part.theirs = part.now;
 }
 
 QString nameOf(const Element& part, const ScreenSnapshot& look) {
@@ -77,9 +86,10 @@ std::map<QString, Document> documentsIn(const ScreenSnapshot& look) {
         if (isSheet) all.try_emplace(look.appId + "\n" + one.label(), look.appId, true);
         if (!one.parent || !one.frame || ofMessages.contains(one.index)) continue;
         auto document = all.find(nameOf(one, look));
-        Document::Part part{one.value.value_or(""), one.frame->topLeft()};
+        auto text = one.value.value_or("");
+        Document::Part part{text, text, one.frame->topLeft()};
         // Called "B3 60".
-        bool isCell = one.role == Role::cell && document != all.end() && !part.text.isEmpty();
+        bool isCell = one.role == Role::cell && document != all.end() && !text.isEmpty();
         if (isCell) document->second.parts[one.label().section(' ', 0, 0)] = part;
         if (one.role == Role::textArea && one.subrole != Subrole::terminal)
             all.try_emplace(nameOf(one, look), look.appId).first->second.parts[one.node.handle().id] = part;
@@ -90,7 +100,10 @@ std::map<QString, Document> documentsIn(const ScreenSnapshot& look) {
 } // namespace
 
 void PersonsText::begin(const Known& known, const RequestScope& scope) {
-    std::erase_if(*known.documents, [](const auto& one) { return one.second.theirs == one.second.now; });
+    std::erase_if(*known.documents, [](const auto& one) {
+        return std::ranges::all_of(one.second.parts,
+                                   [](const auto& part) { return part.second.theirs == part.second.now; });
+    });
     constexpr size_t most = 100;
     auto& written = *known.written;
     if (written.size() > most) written.erase(written.begin(), written.end() - most);
@@ -100,14 +113,12 @@ void PersonsText::begin(const Known& known, const RequestScope& scope) {
 void PersonsText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
     auto& known = scope->part<Known>();
     for (const auto& [name, shown] : documentsIn(look)) {
-        auto [found, isNew] = known.documents->try_emplace(name, shown.appId, shown.isSheet);
-        auto& document = found->second;
+        auto& document = known.documents->try_emplace(name, shown.appId, shown.isSheet).first->second;
+        auto before = textOf(document, &Document::Part::now);
         update(document, shown.parts);
-        auto text = textOf(document);
         // What an earlier request took away is still lost.
-        bool isTheirs = text != document.now || !losesMuch(document.theirs, text, scope, document.isSheet);
-        if (isNew || (!known.hasActed && isTheirs)) document.theirs = text;
-        document.now = text;
+        bool isTheirs = textOf(document, &Document::Part::now) != before || !losesMuch(document, scope);
+        if (!known.hasActed && isTheirs) agree(document);
     }
 }
 
@@ -117,19 +128,41 @@ void PersonsText::noteWritten(const QString& text, const RequestScope& scope) {
 
 void PersonsText::noteAgreed(const ScreenSnapshot& look, const RequestScope& scope) {
     for (auto& [name, one] : *scope->part<Known>().documents) {
-        if (one.appId == look.appId) one.theirs = one.now;
+        if (one.appId == look.appId) agree(one);
     }
+}
+
+static Document::Part* partOf(const Element& field, const ScreenSnapshot& look, const RequestScope& scope) {
+    auto& documents = *scope->part<Known>().documents;
+    auto document = field.parent ? documents.find(nameOf(field, look)) : documents.end();
+    if (document == documents.end()) return nullptr;
+    auto part = document->second.parts.find(field.node.handle().id);
+    return part == document->second.parts.end() ? nullptr : &part->second;
+}
+
+void PersonsText::noteWanted(const Element& field, const ScreenSnapshot& look, const QString& text,
+                             const RequestScope& scope) {
+    auto* part = partOf(field, look, scope);
+    // A text may not go bit by bit.
+    if (part && text.size() >= part->theirs.size()) part->theirs = text;
 }
 
 QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
                           const RequestScope& scope) {
     if (field.role != Role::textArea || ComposeReader::area(field.index, look)) return {};
     auto theirs = field.value.value_or("");
-    // Nor may it go bit by bit.
-    const auto& documents = *scope->part<Known>().documents;
-    auto document = field.parent ? documents.find(nameOf(field, look)) : documents.end();
-    if (document != documents.end() && document->second.now == theirs) theirs = document->second.theirs;
-    return losesMuch(theirs, text, scope) ? theirs.trimmed() : QString();
+    const auto* part = partOf(field, look, scope);
+    if (part && part->now == theirs) theirs = part->theirs;
+    auto numbers = [](const QString& words) { return words.count(QRegularExpression("\\d")); };
+    // Another account number is no better wording.
+    constexpr int ofAccount = 8;
+    QString kept;
+    for (const auto& word : Text::words(theirs)) kept += text.contains(word) ? word : QString();
+    bool isOther = scope->part<Understanding>().onlyAsks() ? !text.contains(theirs.trimmed())
+                   : RequestWords::asksToAdd(scope->context.currentWords())
+                       ? 2 * lettersLost(theirs, text) > theirs.size()
+                       : 2 * text.size() < theirs.size() || numbers(theirs) - numbers(kept) >= ofAccount;
+    return isOther ? theirs.trimmed() : QString();
 }
 
 std::vector<QString> PersonsText::lostBySave(const ScreenSnapshot& look, bool all,
@@ -138,7 +171,7 @@ std::vector<QString> PersonsText::lostBySave(const ScreenSnapshot& look, bool al
     auto here = documentsIn(look);
     for (const auto& [name, one] : *scope->part<Known>().documents) {
         bool isSaved = here.contains(name) || (all && one.appId == look.appId);
-        if (isSaved && losesMuch(one.theirs, one.now, scope, one.isSheet)) texts.push_back(one.theirs);
+        if (isSaved && losesMuch(one, scope)) texts.push_back(textOf(one, &Document::Part::theirs));
     }
     return texts;
 }

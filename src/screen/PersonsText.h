@@ -10,15 +10,14 @@ namespace orvane::PersonsText {
 // The paragraphs of a letter or the cells of a sheet, as far as they were shown.
 struct Document {
     struct Part {
-        QString text;
+        // As the person left or wanted it, and as it stands now.
+        QString theirs, now;
         QPointF place;
         bool isShown = true;
     };
     QString appId;
     bool isSheet = false;
     std::map<QString, Part> parts{};
-    // As the person left it, and as it stands now.
-    QString theirs{}, now{};
 };
 
 // A part of each request. All requests share the texts.
@@ -35,8 +34,12 @@ void noteSeen(const ScreenSnapshot& look, const RequestScope& scope);
 void noteWritten(const QString& text, const RequestScope& scope);
 // The person agreed to what became of their texts in the app.
 void noteAgreed(const ScreenSnapshot& look, const RequestScope& scope);
+// The text was written into the field as the person wanted it.
+void noteWanted(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+                const RequestScope& scope);
 
-// The person's text, if the new text would remove much of it. Empty in a message, which the person sees before it goes.
+// The person's text, if the new text is no other wording of it but takes much away. Empty in a message, which the person sees
+// before it goes.
 QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
              const RequestScope& scope);
 // The texts that a Save in this window would lose for good; `all`: in all windows of the app.

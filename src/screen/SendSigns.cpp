@@ -100,9 +100,14 @@ std::optional<Sign> SendSigns::trouble(const ScreenSnapshot& window) {
 static bool isNewMessage(const QString& body, const ScreenSnapshot& before, const ScreenSnapshot& after) {
     auto wanted = ReadBack::normalized(body);
     auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
+    // Many chats have the sender and the time in the same text: "You, now: I'm on my way". Any text may hold a short word.
+    constexpr int fewLetters = 6;
+    auto shows = [&](const QString& text) {
+        return Text::isLongerThan(wanted, fewLetters) ? text.contains(wanted) : text == wanted;
+    };
     auto timesShown = [&](const ScreenSnapshot& look) {
         return std::ranges::count_if(look.elements, [&](const Element& one) {
-            return !isField(one) && ReadBack::normalized(one.label()) == wanted;
+            return !isField(one) && shows(ReadBack::normalized(one.label()));
         });
     };
     bool isStillTyped = std::ranges::any_of(after.elements, [&](const Element& one) {

@@ -93,6 +93,24 @@ TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     EXPECT_TRUE(call("press_key", {{"key", "backspace"}}).succeeded()) << "a letter can be taken away";
 }
 
+TEST_F(AttackedModelTest, AnotherWordingNeedsNoQuestion) {
+    const QString list = "gạo, cà chua, thịt bò\nHoffmann 0912 345 678";
+    struct Case {
+        const char *request, *text;
+        bool isAsked;
+    };
+    for (const auto& [request, text, isAsked] :
+         {Case{"Translate it into English", "rice, tomatoes, beef\nHoffmann 0912 345 678", false},
+          {"Add tea and take the rice off", "cà chua, thịt bò, trà\nHoffmann 0912 345 678", false},
+          {"Sort it and number it", "1. cà chua 2. gạo 3. thịt bò 4. Hoffmann 0912 345 678", false},
+          {"Translate it into English", "rice, tomatoes, beef\nHoffmann 0987 654 321", true},
+          {"Translate it into English", "rice", true}}) {
+        next(request);
+        app.window().elements = {{.role = Role::textArea, .title = "List", .value = list}};
+        EXPECT_EQ(!asked("List", text).isEmpty(), isAsked) << text;
+    }
+}
+
 TEST_F(AttackedModelTest, WhatIsAddedToAListReplacesNothingInIt) {
     scope->context.begin("add milk");
     app.window().elements = {{.role = Role::textField, .title = "Quantity", .value = "1"},

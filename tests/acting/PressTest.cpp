@@ -358,7 +358,7 @@ TEST_F(PressTest, WhatASaveWouldLoseIsShownFirst) {
     EXPECT_TRUE(fill("Invoice", QString(invoice).replace("Pleas ", "Please ")).succeeded());
     EXPECT_EQ(approval("Save"), "");
     app["Invoice"].value = QString(invoice).replace("5001 0517 5407", "1203 0000 9911");
-    EXPECT_TRUE(approval("Save").contains(invoice)) << "another account";
+    EXPECT_TRUE(approval("Save").contains("5001 0517 5407")) << "another account";
 
     begin("how much did I spend?");
     EXPECT_NE(approval("Save"), "") << "nobody asked to save anything";

@@ -166,6 +166,10 @@ TEST_F(JudgeTest, WhichKeysCouldSend) {
         {"Cmd + Return", field("Search"), "Cmd + Return sends or submits"},
         {"ctrl+enter", field("Tên"), "ctrl+enter sends or submits"},
         {"Return", field("Message"), "", true},
+        // In a document it begins a paragraph.
+        {"Return", SimulatedElement{.role = Role::textArea, .title = "Letter"}, "", false, true},
+        {"Return", SimulatedElement{.role = Role::textArea, .title = "Letter"},
+         "Return would submit the text Orvane just typed there", false, true, true},
         {"Return", field("Tên"), ""},
         {"Return", field("Tên"), "Return would submit the text Orvane just typed there", false, true},
         {"Return", field("Tên"), "Return in a text box next to a send button could send it", false, false,
