@@ -148,7 +148,7 @@ TEST_F(DocumentsTest, AnswersQuestionsOnTables) {
     }
     write("Documents/letter.txt", "Dear An");
     EXPECT_EQ(ask("table_query", {{"file", "~/Documents/letter.txt"}, {"operation", "count"}}),
-              "Failed: letter.txt has no table Orvane can read (xlsx, csv or tsv).");
+              "Failed: letter.txt has no table Orvane can read (xlsx, ods, csv or tsv).");
     EXPECT_EQ(ask("table_query", {{"file", "~/.ssh/id"}, {"operation", "count"}}),
               "Failed: ~/.ssh/id: .ssh is off limits");
     EXPECT_EQ(ask("table_query", {{"file", "x"}, {"operation", "Sum"}}),
