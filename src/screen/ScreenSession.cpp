@@ -245,6 +245,12 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await patientCapture(*target, scope);
     }
+    // Thunderbird forgets what stands in a window that was covered for a while.
+    bool tellsNothing = content == WebContent::awaited && isBare(*look) && look->isMostlySilent();
+    if (tellsNothing && pointer.backgroundApp(scope)) {
+        auto uncovered = co_await readInFront(look, scope);
+        if (uncovered) look = uncovered;
+    }
     requireRunning(scope);
     target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
