@@ -7,6 +7,8 @@
 #include "documents/Xlsx.h"
 #include "formats/FileKind.h"
 #include "screen/AppFinder.h"
+#include "screen/ScreenTask.h"
+#include "screen/WorkingApp.h"
 #include "tools/LostLines.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
@@ -67,7 +69,7 @@ Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, RequestScop
     co_return Tool::Preparation::ready(arguments);
 }
 
-Task<ToolResult> DocumentTools::write(JsonObject arguments) {
+Task<ToolResult> DocumentTools::write(JsonObject arguments, RequestScope scope) {
     auto path = arguments.text("path"), text = arguments.text("text"), openIn = arguments.text("open_in");
     try {
         auto ending = FileKind::ending(path);
@@ -77,16 +79,16 @@ Task<ToolResult> DocumentTools::write(JsonObject arguments) {
         auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
                       + QString::number(Text::length(text)) + " characters).";
         if (ending == "xlsx") output += aboutFormulas(text);
-        if (!openIn.isEmpty()) output += co_await open(path, openIn);
+        if (!openIn.isEmpty()) output += co_await open(path, openIn, scope);
         co_return ToolResult::ok(output);
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
 }
 
-Task<QString> DocumentTools::open(QString path, QString name) {
-    auto app = AppFinder::installed(m_apps, name);
-    auto browsers = m_apps.appsFor(QUrl("https://"));
+Task<QString> DocumentTools::open(QString path, QString name, RequestScope scope) {
+    auto app = AppFinder::installed(m_computer.apps, name);
+    auto browsers = m_computer.apps.appsFor(QUrl("https://"));
     static const std::set<QString> knownBrowsers{"safari",  "google chrome", "chrome",
                                                  "arc",     "brave browser", "brave",
                                                  "firefox", "opera",         "microsoft edge"};
@@ -95,12 +97,42 @@ Task<QString> DocumentTools::open(QString path, QString name) {
                      || (app && std::ranges::find(browsers, *app) != browsers.end());
     if (isBrowser) co_return " Refused opening generated documents in browser " + name + ".";
     if (!app) co_return " " + name + " is not installed, so it was not opened.";
+    auto before = m_computer.windows.all();
     try {
-        co_await m_apps.openBehind(QUrl::fromLocalFile(path), *app);
+        co_await m_computer.apps.openBehind(QUrl::fromLocalFile(path), *app);
     } catch (const Error& error) {
         co_return " Could not open it in " + name + ": " + error.description;
     }
-    co_return " Opened it in " + app->name + ". To go on there, call open_app first.";
+    bool isShown = co_await workInWindow(path.section('/', -1), app->name, before, scope);
+    co_return " Opened it in " + app->name
+        + (isShown ? ". look_at_screen shows it." : ". To go on there, call open_app first.");
+}
+
+// The app may have other documents open, in other windows. False if the file's window does not come.
+Task<bool> DocumentTools::workInWindow(QString file, QString app, std::vector<Window> before,
+                                       RequestScope scope) {
+    constexpr Duration longest = 10s;
+    // It may be open there already, or in another app.
+    auto isFiles = [&](const Window& one) {
+        bool wasThere = std::ranges::any_of(
+            before, [&](const Window& old) { return old.id == one.id && old.title == one.title; });
+        return one.title.contains(file) && (!wasThere || one.title.endsWith(app));
+    };
+    for (auto deadline = m_clock.steady() + longest; m_clock.steady() < deadline;) {
+        co_await m_clock.sleep(200ms, scope.stop);
+        auto windows = m_computer.windows.all();
+        auto window = std::ranges::find_if(windows, isFiles);
+        if (window == windows.end()) continue;
+        auto own = co_await ScreenTask::OwnWindow::of(*window, m_computer.accessibility);
+        auto running = m_computer.apps.running();
+        auto program = std::ranges::find(running, window->pid, &App::pid);
+        if (!own || program == running.end()) continue;
+        program->name = app;
+        scope->part<WorkingApp>() = {.app = *program, .window = window->id, .showsDocument = true};
+        scope->part<ScreenTask>().ownWindow = std::move(own);
+        co_return true;
+    }
+    co_return false;
 }
 
 Tool DocumentTools::writeDocument() {

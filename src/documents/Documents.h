@@ -11,7 +11,7 @@ class Documents {
 public:
     // These must outlive the object.
     struct Services {
-        Apps& apps;
+        Platform computer;
         Processes& processes;
         Sandbox& sandbox;
         Clock& clock;
@@ -25,7 +25,7 @@ public:
           choice(services.clock),
           files(finder, choice),
           reader(services.sandbox),
-          m_writing(services.paths, services.apps),
+          m_writing(services.paths, services.computer, services.clock),
           m_tables(services.paths, files, reader),
           m_projects(services.paths, services.folders, services.dataRoot, services.sandbox) {}
 

@@ -188,6 +188,8 @@ Task<std::vector<FileFinder::Found>> FileFinder::search(FileNames::Query query, 
         }
     };
     if (!more.empty()) co_await m_worker.run(join);
+    auto isLoose = [&](const Found& each) { return !FileNames::holdsWords(each.candidate.path, query); };
+    if (!std::ranges::all_of(found, isLoose)) std::erase_if(found, isLoose);
     bool hasCV = std::ranges::any_of(found, [](const Found& each) { return each.score >= 10; });
     if (query.wantsCV && hasCV) std::erase_if(found, [](const Found& each) { return each.score < 10; });
     co_return found;

@@ -51,13 +51,14 @@ bool contains(const std::vector<QString>& words, const QString& word) {
     return std::ranges::find(words, word) != words.end();
 }
 
+std::vector<QString> wordsOfName(const QString& file) { return words(withoutEnding(file.section('/', -1))); }
+
 // Whether all words asked for are in the name. Words of four letters or more may be part of longer ones.
 bool allAmong(const std::vector<QString>& asked, const std::vector<QString>& words) {
     auto together = Text::joined(words, "");
-    auto isThere = [&](const QString& word) {
+    return std::ranges::all_of(asked, [&](const QString& word) {
         return contains(words, word) || (word.size() > 3 && together.contains(word));
-    };
-    return std::ranges::all_of(asked, isThere) || together.contains(Text::joined(asked, ""));
+    });
 }
 
 // Whether the text is several whole words in one: "báo cáo" names "baocao". The last word may be longer.
@@ -123,12 +124,18 @@ std::optional<int> score(const QString& file, const Query& query) {
     auto ending = FileKind::ending(file);
     bool hasEnding = !query.ending || ending == *query.ending || (query.ending == "doc" && ending == "docx");
     if (!hasEnding) return {};
-    auto name = words(withoutEnding(file.section('/', -1)));
-    if (!query.words.empty() && !allAmong(query.words, name)) return {};
+    auto name = wordsOfName(file);
+    auto together = Text::joined(name, ""), asked = Text::joined(query.words, "");
+    if (!allAmong(query.words, name) && !together.contains(asked)) return {};
     bool isCV = query.wantsCV && namesCV(name);
     if (query.words.empty() && !isCV) return {};
     return (isCV ? 10 : 0) + (query.ending ? 2 : 0) + (ending == "pdf" ? 1 : 0)
            + (query.kinds.contains(ending) ? 3 : 0);
+}
+
+bool holdsWords(const QString& file, const Query& query) {
+    auto name = wordsOfName(file);
+    return allAmong(query.words, name) || standsIn(name, Text::joined(query.words, ""));
 }
 
 bool namedByPerson(const QString& name, const std::vector<QString>& said) {

@@ -31,6 +31,8 @@ Query query(const QString& name, Endings counted = Endings::said);
 
 // Nothing when the file does not fit, else more for a better fit. `file`: its name or path.
 std::optional<int> score(const QString& file, const Query& query);
+// Whether the words stand in the file's name by themselves. "pho" also fits "Phone list", but "Pho bo" is meant if it exists.
+bool holdsWords(const QString& file, const Query& query);
 // Whether the person's own words name the file. Files that they never named are neither searched for nor sent.
 bool namedByPerson(const QString& name, const std::vector<QString>& said);
 

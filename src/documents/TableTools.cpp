@@ -1,7 +1,6 @@
 #include "documents/TableTools.h"
 
 #include "documents/Tables.h"
-#include "formats/FileKind.h"
 #include "tools/StepTexts.h"
 #include "tools/With.h"
 
@@ -19,11 +18,6 @@ const std::map<QString, Table::Operation> operations{{"sum", Table::Operation::s
                                                      {"count", Table::Operation::count},
                                                      {"min", Table::Operation::min},
                                                      {"max", Table::Operation::max}};
-
-bool isTable(const QString& path) {
-    auto reader = FileKind::of(path).reader;
-    return reader == FileKind::Reader::workbook || reader == FileKind::Reader::delimited;
-}
 
 } // namespace
 
@@ -43,12 +37,11 @@ Task<ToolResult> TableTools::run(JsonObject arguments, RequestScope scope) {
             path = located.path;
         }
         auto name = path.section('/', -1);
-        std::vector<Sheet> sheets;
-        if (isTable(path)) sheets = co_await m_reader.sheets(path, mostRows, scope.stop);
+        auto sheets = co_await m_reader.sheets(path, mostRows, scope.stop);
         auto answer = [&] {
             Tables tables(std::move(sheets), name, text("sheet"));
             if (tables.isEmpty())
-                return ToolResult::failed(name + " has no table Orvane can read (xlsx, csv or tsv).");
+                return ToolResult::failed(name + " has no table Orvane can read (xlsx, ods, csv or tsv).");
             return tables.answer({.operation = operation->second,
                                   .column = text("column"),
                                   .whereColumn = text("where_column"),

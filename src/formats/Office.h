@@ -25,9 +25,9 @@ struct Flat {
 // Documents that are one XML file: OpenDocument, FictionBook, AbiWord and Office 2003. Nothing for any other XML.
 std::optional<Flat> flat(const QByteArray& xml);
 
-// `rowLimit`: for each sheet. Empty when it is no workbook.
+// `rowLimit`: for each sheet. Empty when it is no workbook of Excel or OpenDocument.
 std::vector<Sheet> sheets(const QString& path, qsizetype rowLimit);
-// The same as text, with the number of all sheets that the workbook lists.
+// Excel's as text, with the number of all sheets that the workbook lists.
 std::optional<Pages> workbook(const QString& path, qsizetype rowLimit);
 
 // The number that the last digits of a name form: 12 for "slide12.xml", 0 without digits.

@@ -15,7 +15,8 @@ bool isCell(std::string_view name) {
 }
 
 qsizetype repeats(std::string_view number) {
-    return std::max<qsizetype>(1, QByteArrayView(number.data(), qsizetype(number.size())).toLongLong());
+    auto count = QByteArrayView(number.data(), qsizetype(number.size())).toLongLong();
+    return std::clamp<qsizetype>(count, 1, Sheet::mostCells);
 }
 
 // Spreadsheets show fifteen digits at most.
@@ -48,10 +49,18 @@ std::string shownTime(std::string_view stored) {
 
 } // namespace
 
-QString OpenSheets::text() {
+std::vector<Sheet> OpenSheets::sheets() {
     // A damaged file can end within a sheet.
-    if (!m_rows.empty() || !m_asides.empty()) endSheet();
-    return QString::fromStdString(m_text).trimmed();
+    if (!m_sheet.rows.empty() || !m_asides.empty()) endSheet();
+    return std::move(m_sheets);
+}
+
+QString OpenSheets::text() {
+    QString text;
+    auto sheets = this->sheets();
+    for (size_t i = 0; i < sheets.size(); ++i)
+        text += sheets[i].text() + "\n\n" + QString::fromStdString(m_below[i]) + "\n";
+    return text.trimmed();
 }
 
 void OpenSheets::started(std::string_view name, const Attributes& attributes) {
@@ -70,7 +79,8 @@ void OpenSheets::started(std::string_view name, const Attributes& attributes) {
     } else if (m_openAsides > 0) {
         return;
     } else if (name == "table:table") {
-        m_sheet = attributes["table:name"];
+        auto title = attributes["table:name"];
+        m_sheet.name = QString::fromUtf8(title.data(), qsizetype(title.size()));
     } else if (name == "table:table-row") {
         m_rowRepeats = repeats(attributes["table:number-rows-repeated"]);
     } else if (isCell(name)) {
@@ -87,7 +97,7 @@ void OpenSheets::ended(std::string_view name) {
     } else if (m_openAsides > 0) {
         return;
     } else if (isCell(name)) {
-        endCell();
+        endCell(name == "table:covered-table-cell");
     } else if (name == "table:table-row") {
         endRow();
     } else if (name == "table:table") {
@@ -99,60 +109,90 @@ void OpenSheets::said(std::string_view text) {
     if (m_openParagraphs == 0) return;
     if (m_openAsides > 0) {
         m_asides += text;
-    } else if (!m_isStored) {
+    } else if (m_kind == Cell::Kind::text) {
         m_cell += text;
     } else if (text == "TRUE" || text == "FALSE") {
         // Truth values are stored as numbers, so take the word that is shown.
         m_cell = text;
+        m_kind = Cell::Kind::truth;
     }
 }
 
 void OpenSheets::startCell(const Attributes& attributes) {
+    using Kind = Cell::Kind;
     m_cellRepeats = repeats(attributes["table:number-columns-repeated"]);
+    m_cellRows = repeats(attributes["table:number-rows-spanned"]);
     m_cell.clear();
-    if (auto number = attributes["value"]; number.data()) m_cell = shownNumber(number);
-    if (auto date = attributes["date-value"]; date.data()) m_cell = shownDate(date);
-    if (auto time = attributes["time-value"]; time.data()) m_cell = shownTime(time);
-    if (auto truth = attributes["boolean-value"]; truth.data()) m_cell = truth == "true" ? "TRUE" : "FALSE";
-    m_isStored = !m_cell.empty();
+    m_kind = Kind::text;
+    auto store = [&](Kind kind, const std::string& text) {
+        if (text.empty()) return;
+        m_kind = kind;
+        m_cell = text;
+    };
+    if (auto number = attributes["value"]; number.data()) store(Kind::number, shownNumber(number));
+    if (auto date = attributes["date-value"]; date.data()) store(Kind::date, shownDate(date));
+    if (auto time = attributes["time-value"]; time.data()) store(Kind::date, shownTime(time));
+    if (auto truth = attributes["boolean-value"]; truth.data())
+        store(Kind::truth, truth == "true" ? "TRUE" : "FALSE");
 }
 
-void OpenSheets::endCell() {
+void OpenSheets::endCell(bool isCovered) {
+    auto column = std::exchange(m_column, m_column + m_cellRepeats);
     std::ranges::replace(m_cell, '\n', ' ');
-    if (m_cell.find_first_not_of(' ') == std::string::npos) {
-        m_emptyCells += m_cellRepeats;
-        return;
+    Cell cell{QString::fromStdString(m_cell), m_kind};
+    if (!cell.isBlank()) {
+        keep(cell, column, m_cellRepeats);
+        if (m_cellRows > 1) m_merged[column] = {cell.text, m_rowNumber + m_cellRows};
+    } else if (isCovered) {
+        for (auto above = m_merged.lower_bound(column); above != m_merged.end() && above->first < m_column;
+             ++above) {
+            const auto& [text, end] = above->second;
+            if (m_rowNumber < end) keep({text, Cell::Kind::merged}, above->first, 1);
+        }
     }
-    constexpr std::string_view between = " | ";
-    add(m_row, between, m_emptyCells) && add(m_row, m_cell + std::string(between), m_cellRepeats);
-    m_emptyCells = 0;
+}
+
+void OpenSheets::keep(const Cell& cell, qsizetype column, qsizetype count) {
+    auto added = column - qsizetype(m_row.size()) + count;
+    if (!isRoomFor(added, count * cell.text.size())) return;
+    // Cells without a value only fill their place.
+    m_row.resize(size_t(column));
+    m_row.insert(m_row.end(), size_t(count), cell);
 }
 
 void OpenSheets::endRow() {
-    m_emptyCells = 0;
-    if (m_row.empty()) return;
-    m_row.replace(m_row.size() - 3, 3, "\n");
-    if (add(m_rows, m_row, m_rowRepeats)) m_rowCount += m_rowRepeats;
-    m_row.clear();
+    m_column = 0;
+    m_rowNumber += m_rowRepeats;
+    auto row = std::exchange(m_row, {});
+    if (std::ranges::none_of(row, &Cell::isFilled)) {
+        m_isAfterBlank = true;
+        return;
+    }
+    auto count = std::min(m_rowRepeats, m_rowLimit - m_rowCount);
+    if (count < m_rowRepeats) m_sheet.isWhole = false;
+    qsizetype bytes = 0;
+    for (const auto& cell : row) bytes += cell.text.size();
+    if (count == 0 || (count > 1 && !isRoomFor(count * qsizetype(row.size()), count * bytes))) return;
+    if (std::exchange(m_isAfterBlank, false) && !m_sheet.rows.empty()) m_sheet.rows.emplace_back();
+    m_sheet.rows.insert(m_sheet.rows.end(), size_t(count), row);
+    m_rowCount += count;
 }
 
 void OpenSheets::endSheet() {
-    auto count = std::to_string(m_rowCount) + (m_rowCount == 1 ? " row" : " rows");
-    m_text += "— Sheet \"" + m_sheet + "\": " + count + " —\n" + m_rows + "\n";
-    if (!m_asides.empty()) m_text += m_asides + "\n";
-    m_asides.clear();
-    m_rows.clear();
+    m_sheets.push_back(std::exchange(m_sheet, {}));
+    m_below.push_back(std::exchange(m_asides, {}));
+    m_merged.clear();
+    m_rowNumber = 0;
     m_rowCount = 0;
+    m_isAfterBlank = false;
 }
 
-bool OpenSheets::add(std::string& text, std::string_view piece, qsizetype times) {
-    if (times > m_left / qsizetype(piece.size())) {
-        stop();
-        return false;
-    }
-    m_left -= times * qsizetype(piece.size());
-    for (; times > 0; --times) text += piece;
-    return true;
+bool OpenSheets::isRoomFor(qsizetype cells, qsizetype bytes) {
+    m_left -= cells * bytesOfCell + bytes;
+    if (m_left >= 0) return true;
+    m_sheet.isWhole = false;
+    stop();
+    return false;
 }
 
 } // namespace orvane

@@ -8,6 +8,21 @@ bool Cell::isBlank() const {
     return std::ranges::all_of(text, [](QChar c) { return c.isSpace(); });
 }
 
+QString Sheet::text() const {
+    auto count = std::ranges::count_if(rows, [](const Row& row) { return !row.empty(); });
+    auto text =
+        "— Sheet \"" + name + "\": " + QString::number(count) + (count == 1 ? " row" : " rows") + " —";
+    for (const auto& row : rows) {
+        if (row.empty()) continue;
+        text += '\n';
+        for (const auto& cell : row) {
+            if (&cell != &row.front()) text += " | ";
+            if (cell.kind != Cell::Kind::merged) text += cell.text;
+        }
+    }
+    return isWhole ? text : text + "\n… more rows not shown";
+}
+
 // Control characters that exist to separate data. No text in a document can contain them.
 static constexpr char sheetEnd = '\x1D', rowEnd = '\x1E', cellEnd = '\x1F';
 

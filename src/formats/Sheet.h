@@ -33,6 +33,9 @@ struct Sheet {
 
     bool operator==(const Sheet&) const = default;
 
+    // A heading, and a line for each row that is not blank.
+    QString text() const;
+
     static QByteArray written(const std::vector<Sheet>& sheets);
     // Nothing when it is damaged, or larger than any that is written.
     static std::optional<std::vector<Sheet>> read(const QByteArray& written);

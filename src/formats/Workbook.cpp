@@ -2,6 +2,7 @@
 #include "formats/Office.h"
 
 #include "base/Text.h"
+#include "formats/OpenSheets.h"
 #include "formats/Relations.h"
 #include "formats/ZipReader.h"
 
@@ -359,15 +360,16 @@ std::optional<Workbook> read(const QString& path, qsizetype rowLimit) {
     return workbook;
 }
 
-QString counted(qsizetype count, const QString& what) {
-    return QString::number(count) + " " + what + (count == 1 ? "" : "s");
-}
-
 } // namespace
 
 std::vector<Sheet> Office::sheets(const QString& path, qsizetype rowLimit) {
-    auto workbook = read(path, rowLimit);
-    return workbook ? std::move(workbook->sheets) : std::vector<Sheet>();
+    if (auto workbook = read(path, rowLimit)) return std::move(workbook->sheets);
+    auto archive = ZipReader::open(path);
+    auto type = archive ? archive->data("mimetype") : std::nullopt;
+    OpenSheets sheets({}, rowLimit);
+    // Letters have tables too, even within one another.
+    if (type && type->contains("opendocument.spreadsheet")) readPart(*archive, "content.xml", sheets);
+    return sheets.sheets();
 }
 
 std::optional<Office::Pages> Office::workbook(const QString& path, qsizetype rowLimit) {
@@ -376,18 +378,7 @@ std::optional<Office::Pages> Office::workbook(const QString& path, qsizetype row
     QString text;
     for (const auto& sheet : workbook->sheets) {
         if (!text.isEmpty()) text += "\n\n";
-        auto blank = std::ranges::count_if(sheet.rows, &Sheet::Row::empty);
-        text += "— Sheet \"" + sheet.name + "\": " + counted(qsizetype(sheet.rows.size()) - blank, "row")
-                + " —\n";
-        for (const auto& row : sheet.rows) {
-            if (row.empty()) continue;
-            if (&row != &sheet.rows.front()) text += '\n';
-            for (const auto& cell : row) {
-                if (&cell != &row.front()) text += " | ";
-                if (cell.kind != Cell::Kind::merged) text += cell.text;
-            }
-        }
-        if (!sheet.isWhole) text += "\n… more rows not shown";
+        text += sheet.text();
     }
     return Pages{workbook->listed, text};
 }

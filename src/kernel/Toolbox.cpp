@@ -73,7 +73,7 @@ FileReading reading(Documents& documents) {
 
 Toolbox::Toolbox(Shared shared)
     : m_shared(std::move(shared)),
-      m_documents({.apps = m_shared.kernel.computer.apps,
+      m_documents({.computer = m_shared.kernel.computer,
                    .processes = m_shared.kernel.computer.processes,
                    .sandbox = m_shared.kernel.computer.sandbox,
                    .clock = m_shared.kernel.clock,

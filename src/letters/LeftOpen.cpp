@@ -5,6 +5,7 @@
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/RecipientVouching.h"
+#include "screen/WorkingApp.h"
 
 namespace orvane {
 
@@ -21,6 +22,8 @@ LeftOpen LeftOpen::after(const RequestScope& scope, bool sent) {
         // People named for another email do not count for this one.
         if (open.email && !isSame) open = {};
         open.email = button;
+        open.window = task.last->elements.front().node.handle();
+        open.app = scope->part<WorkingApp>().app;
         auto answered = RecipientVouching::answeredByApp(draft, *task.last, scope);
         open.answered.insert(answered.begin(), answered.end());
     }

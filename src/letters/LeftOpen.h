@@ -1,6 +1,7 @@
 // The letter that earlier requests left open, for "ok, send it". The next request gets `LeftOpen::after(scope, …)`.
 #pragma once
 
+#include "platform/Apps.h"
 #include "request/RequestScope.h"
 #include "screen/UINode.h"
 
@@ -17,8 +18,10 @@ struct LeftOpen {
     // The names that recipient fields showed in place of addresses.
     std::map<QString, QString> chips;
 
-    // The email's Send button, the letter that Orvane wrote there, and its readers.
+    // The email's Send button, its window and app, the letter that Orvane wrote there, and its readers.
     std::optional<UINode> email;
+    ElementHandle window;
+    std::optional<App> app;
     QString letter;
     std::set<QString> readers;
 

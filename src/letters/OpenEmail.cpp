@@ -1,6 +1,7 @@
 #include "letters/OpenEmail.h"
 
 #include "base/Text.h"
+#include "letters/LeftOpen.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
@@ -8,6 +9,7 @@
 #include "screen/ReadBack.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
+#include "screen/WorkingApp.h"
 #include "tools/Leaving.h"
 
 #include <algorithm>
@@ -17,6 +19,22 @@ namespace orvane {
 static OwnEmail::Wanted letterOf(const RequestScope& scope) {
     const auto& state = scope->part<LetterState>();
     return {.readers = state.readers, .addresses = state.addresses, .text = state.written};
+}
+
+Task<> OpenEmail::returnToLeft(RequestScope scope) {
+    const auto& left = scope->part<LeftOpen>();
+    if (!left.email || !left.app || scope->part<ScreenTask>().ownWindow) co_return;
+    auto now = co_await m_own.look(scope);
+    auto app = m_screen.targetApp(scope);
+    bool isElsewhere = now
+                       && (ComposeReader::currentEmail(*now, scope->part<ScreenTask>())
+                           || (app != left.app && ComposeReader::composeControl(*now)));
+    auto there = co_await left.email->read();
+    if (isElsewhere || !there) co_return;
+    scope->part<WorkingApp>() = {.app = left.app};
+    auto others = co_await m_screen.windows(scope);
+    std::erase(others, left.window);
+    scope->part<ScreenTask>().ownWindow = {left.window, std::move(others)};
 }
 
 Task<> OpenEmail::makeRoom(RequestScope scope) { co_await m_own.open(letterOf(scope), scope); }

@@ -18,6 +18,8 @@ public:
     // Reports what the e-mail holds now, or gives the model the letter to fill in itself.
     Task<ToolResult> put(LetterTools::Letter letter, Author author, RequestScope scope);
 
+    // Goes back to the e-mail that the last request left open, if the person has turned to something else since.
+    Task<> returnToLeft(RequestScope scope);
     // Opens an e-mail before the letter is written.
     Task<> makeRoom(RequestScope scope);
 

@@ -212,6 +212,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     const auto& understanding = scope->part<Understanding>();
     auto to = arguments["to"].stringValue().value_or(Text::joined(RequestWords::emails(about), " "));
     if (to.isEmpty() && understanding.recipients.size() == 1) to = understanding.recipients.front();
+    co_await m_email.returnToLeft(scope);
     returnToOpenOne(to, scope);
     auto readers = LetterRequest::readers(to, words);
     auto& state = scope->part<LetterState>();

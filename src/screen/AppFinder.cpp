@@ -22,6 +22,12 @@ static std::vector<QString> names(const One& app) {
     return {app.name, app.id.section('.', -1)};
 }
 
+template <class One>
+static bool hasWord(const One& app, const QString& folded) {
+    return std::ranges::any_of(
+        names(app), [&](const QString& name) { return Text::fold(name).split(' ').contains(folded); });
+}
+
 std::optional<App> AppFinder::running(const Apps& apps, const QString& name) {
     auto wanted = Text::fold(QString(name).remove(".app"));
     if (wanted.isEmpty()) return {};
@@ -34,16 +40,12 @@ std::optional<App> AppFinder::running(const Apps& apps, const QString& name) {
         auto file = std::ranges::find(files, app.id, &InstalledApp::id);
         return file != files.end() && areNames(file->otherNames, wanted);
     };
-    auto hasWord = [&](const App& app) {
-        return std::ranges::any_of(
-            names(app), [&](const QString& one) { return Text::fold(one).split(' ').contains(wanted); });
-    };
     if (auto app = first(all, hasId)) return app;
     if (auto app = first(all, hasName)) return app;
     // An app with this very name is installed but not running, so do not take one that only resembles it.
     if (first(files, [&](const InstalledApp& file) { return areNames(names(file), wanted); })) return {};
     if (auto app = first(all, hasOtherName)) return app;
-    return first(all, hasWord);
+    return first(all, [&](const App& app) { return hasWord(app, wanted); });
 }
 
 std::optional<InstalledApp> AppFinder::installed(const Apps& apps, const QString& name) {
@@ -53,7 +55,10 @@ std::optional<InstalledApp> AppFinder::installed(const Apps& apps, const QString
     if (auto app = first(all, [&](const InstalledApp& one) { return one.id == name; })) return app;
     if (auto app = first(all, [&](const InstalledApp& one) { return areNames(names(one), wanted); }))
         return app;
-    return first(all, [&](const InstalledApp& one) { return areNames(one.otherNames, wanted); });
+    if (auto app = first(all, [&](const InstalledApp& one) { return areNames(one.otherNames, wanted); }))
+        return app;
+    std::erase_if(all, [&](const InstalledApp& one) { return !hasWord(one, wanted); });
+    return all.size() == 1 ? std::optional(all.front()) : std::nullopt;
 }
 
 std::vector<App> AppFinder::runningBrowsers(const Apps& apps) {

@@ -7,7 +7,7 @@ namespace orvane::AppFinder {
 
 // Only finds apps that people open and close; nothing when none fits.
 std::optional<App> running(const Apps& apps, const QString& name);
-// Takes whole names only: one word of a name is not enough to start an app.
+// One word of a name is enough where a single app has it: "Writer" is "LibreOffice Writer".
 std::optional<InstalledApp> installed(const Apps& apps, const QString& name);
 
 std::vector<App> runningBrowsers(const Apps& apps);

@@ -54,9 +54,10 @@ struct OtherWindows {
     std::optional<std::set<quint64>> ids;
 };
 
-std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const RequestScope& scope) const {
+std::optional<quint64> FocusArbitrator::lookedWindow(const Platform& computer, const App& app,
+                                                     const RequestScope& scope) {
     const auto& look = scope->part<ScreenTask>().last;
-    auto windows = m_computer.windows.all();
+    auto windows = computer.windows.all();
     std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
     if (!look || look->appId != app.id || look->elements.empty() || windows.size() < 2) return {};
     auto all = windows;
@@ -75,14 +76,15 @@ bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) con
     // Windows that opened since the app came forward belong to the work. If an older one is on top, the person went there.
     const auto& others = scope->part<OtherWindows>().ids;
     if (!m_screen.lent.isIdle() && others) return !top || !others->contains(*top);
-    auto window = lookedWindow(app, scope);
+    auto window = lookedWindow(m_computer, app, scope);
     return !window || !top || top == window;
 }
 
 Task<std::shared_ptr<Borrowed>> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     bool isFirst = m_screen.lent.isIdle();
     // The person may work in another window of the same app.
-    if (!borrow.window && !borrow.staysBehind && isFirst) borrow.window = lookedWindow(borrow.app, scope);
+    if (!borrow.window && !borrow.staysBehind && isFirst)
+        borrow.window = lookedWindow(m_computer, borrow.app, scope);
     auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
     if (borrow.check) co_await borrow.check();
     if (borrow.staysBehind || !Borrowed::isInFront(m_computer, borrow.app, borrow.window)) {

@@ -62,7 +62,8 @@ public:
     Task<bool> waitUntilPutBack(Duration limit) const { return m_work.waitUntilIdle(m_clock, limit); }
 
     // The app's window (Window::id) that the request looked at last; nothing if the app has no other.
-    std::optional<quint64> lookedWindow(const App& app, const RequestScope& scope) const;
+    static std::optional<quint64> lookedWindow(const Platform& computer, const App& app,
+                                               const RequestScope& scope);
     // Whether no other window of the app lies above that one.
     bool showsLooked(const App& app, const RequestScope& scope) const;
 

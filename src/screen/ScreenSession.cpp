@@ -245,6 +245,12 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await patientCapture(*target, scope);
     }
+    // Thunderbird forgets what stands in a window that was covered for a while.
+    bool tellsNothing = content == WebContent::awaited && isBare(*look) && look->isMostlySilent();
+    if (tellsNothing && pointer.backgroundApp(scope)) {
+        auto uncovered = co_await readInFront(look, scope);
+        if (uncovered) look = uncovered;
+    }
     requireRunning(scope);
     target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
@@ -372,11 +378,8 @@ Task<std::optional<ElementHandle>> ScreenSession::dialogOfService(App app) {
     for (size_t i = 0; i < all.size(); ++i) {
         auto owner = std::ranges::find(all, all[i].owner, &Window::id);
         if (owner == all.end() || owner->pid != app.pid || all[i].pid == app.pid) continue;
-        auto windows = co_await m_computer.accessibility.windows(all[i].pid);
-        for (size_t j = 0; j < windows.size(); ++j) {
-            auto facts = co_await m_computer.accessibility.read(windows[j]);
-            if (facts && facts->title == all[i].title) co_return ElementHandle(windows[j]);
-        }
+        auto dialog = co_await ScreenTask::OwnWindow::of(all[i], m_computer.accessibility);
+        if (dialog) co_return ElementHandle(dialog->window);
     }
     co_return std::nullopt;
 }

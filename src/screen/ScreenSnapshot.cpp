@@ -178,7 +178,8 @@ bool ScreenSnapshot::isMostlySilent() const {
     for (const auto& pane : std::span(elements).subspan(1)) {
         bool isLarge = panes.contains(pane.role) && hasArea(pane.frame)
                        && area(pane.frame->intersected(*window)) >= area(*window) / 4;
-        if (!isLarge) continue;
+        // Qt's text fields hold the pane that scrolls their text.
+        if (!isLarge || hasAncestor(pane.index, Role::textArea)) continue;
         bool tells = std::ranges::any_of(subtree(pane.index), [&](const Element& one) {
             return isActionable(one) || telling.contains(one.role)
                    || (one.index != pane.index && says(one.name()));

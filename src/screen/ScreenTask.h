@@ -4,7 +4,9 @@
 //     const auto* element = task.element(number);      // as the model knows it
 #pragma once
 
+#include "platform/Accessibility.h"
 #include "platform/Apps.h"
+#include "platform/Windows.h"
 #include "screen/Letter.h"
 #include "screen/ScreenSnapshot.h"
 
@@ -76,10 +78,12 @@ struct ScreenTask {
 
     Letter letter;
 
-    // The request's own window, for a letter or a page, and the older ones. Looks keep to it, whatever is in front.
+    // The request's own window, for a letter, a document or a page, and the older ones. Looks keep to it, whatever is in front.
     struct OwnWindow {
         ElementHandle window;
         std::vector<ElementHandle> others;
+        // Nothing while its app does not report it.
+        static Task<std::optional<OwnWindow>> of(Window window, Accessibility& accessibility);
     };
     std::optional<OwnWindow> ownWindow;
 

@@ -44,7 +44,7 @@ Task<std::optional<QByteArray>> VisionTools::workingWindow(Platform computer, co
     auto windows = windowsOf(computer, app);
     std::erase_if(windows, [](const Window& one) { return one.bounds.width() <= 80; });
     if (windows.empty()) co_return std::nullopt;
-    auto looked = screen.arbitrator.lookedWindow(*app, scope);
+    auto looked = FocusArbitrator::lookedWindow(computer, *app, scope);
     auto best = *std::ranges::max_element(windows, {}, [&](const Window& one) {
         return std::tuple(one.onScreen, one.id == looked, area(one));
     });

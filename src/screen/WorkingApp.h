@@ -11,8 +11,10 @@ namespace orvane {
 
 struct WorkingApp {
     std::optional<App> app;
-    // The window that was opened there for a page, if any.
+    // The window that was opened there for a page or a document, if any.
     std::optional<quint64> window{};
+    // A document that was written for this request is open there.
+    bool showsDocument = false;
     // The app or its page was opened for this request, and nothing was done there since. That may be all that was wanted.
     bool wasOnlyOpened = false;
 

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "platform/Windows.h"
 #include "screen/AppFinder.h"
+#include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
@@ -49,18 +50,25 @@ QString noSuchApp(const Platform& computer, const QString& name) {
 }
 
 void workIn(const App& app, const RequestScope& scope) {
-    scope->part<WorkingApp>() = {.app = app, .wasOnlyOpened = true};
+    auto& working = scope->part<WorkingApp>();
+    if (working.app != app) working = {.app = app};
+    working.wasOnlyOpened = true;
 }
 
 // Several programs may share a process that counts as one app, as in LibreOffice: its window "Costs - LibreOffice Calc" is
 // brought to the front. Absent when the program has no window.
-std::optional<App> sharing(const Platform& computer, const InstalledApp& program) {
+std::optional<App> sharing(const Platform& computer, const InstalledApp& program, const RequestScope& scope) {
+    auto& ownWindow = scope->part<WorkingApp>().window;
     auto windows = computer.windows.all();
+    // The window that was opened for the request goes before others of the program.
+    std::ranges::stable_partition(windows, [&](const Window& one) { return one.id == ownWindow; });
     auto own = std::ranges::find_if(
         windows, [&](const Window& one) { return one.title.endsWith(" - " + program.name); });
     auto apps = computer.apps.running();
     auto app = own == windows.end() ? apps.end() : std::ranges::find(apps, own->pid, &App::pid);
     if (app == apps.end()) return {};
+    if (own->id != ownWindow) scope->part<ScreenTask>().ownWindow.reset();
+    ownWindow = own->id;
     computer.apps.activate(*app, own->id);
     app->name = program.name;
     return *app;
@@ -72,7 +80,7 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
     auto installed = name && !app ? AppFinder::installed(computer.apps, *name) : std::nullopt;
     // The person is not asked about an app that cannot be opened.
     if (name && !app && !installed) co_return Tool::Preparation::refused(noSuchApp(computer, *name));
-    if (installed) app = sharing(computer, *installed);
+    if (installed) app = sharing(computer, *installed, scope);
     // An app that runs without a window must still be opened.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     workIn(*app, scope);
@@ -128,7 +136,7 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
     try {
         co_await startAndWait(computer, clock, *installed, 30, scope);
         auto working = scope->part<WorkingApp>().app;
-        if (working && working->id != installed->id) sharing(computer, *installed);
+        if (working && working->id != installed->id) sharing(computer, *installed, scope);
     } catch (const Error& error) {
         co_return ToolResult::failed("Could not open " + name + ": " + error.description);
     }

@@ -63,6 +63,7 @@ TabEnding TabEnding::of(const QString& request, const Done& done) {
     if (done.playsMusic || toHear.isIn(request)) return {Verdict::keep, "something is playing"};
     if (done.sent) return {};
     if (done.sendNotMade) return {Verdict::keep, "the draft was not sent"};
+    if (done.leavesText) return {Verdict::bringForward, "the text was what was asked for"};
     // "Fill in the form" asks for more than to see it.
     bool wasWanted = done.onlyOpened && !actions.isIn(request);
     if (wasWanted || TabChoice::asksToSee(request))

@@ -28,6 +28,8 @@ struct TabEnding {
         bool acted = false;
         // The request only opened an app or a page and read no answer there: the person wanted to see it.
         bool onlyOpened = false;
+        // A letter or document that the request wrote is open.
+        bool leavesText = false;
     };
 
     Verdict verdict = Verdict::close;

@@ -4,6 +4,8 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Windows.h"
 #include "request/Understanding.h"
+#include "screen/ComposeReader.h"
+#include "screen/FocusArbitrator.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "web/TabInventory.h"
@@ -164,8 +166,18 @@ Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::v
 
 // ---- Putting things back
 
+// Whether the last look showed an e-mail that the request wrote in.
+static bool leavesEmail(const ScreenTask& task) {
+    auto email = task.last ? ComposeReader::currentEmail(*task.last, task) : std::nullopt;
+    return email && std::ranges::any_of(email->fields, [&](int field) {
+               return std::ranges::any_of(task.last->subtree(field),
+                                          [&](const auto& one) { return task.typedInto(one.node); });
+           });
+}
+
 TabEnding TabDesk::ending(const QString& request, TabEnding::Done done, const RequestScope& scope) {
     done.onlyOpened = scope->part<WorkingApp>().wasOnlyOpened;
+    done.leavesText = scope->part<WorkingApp>().showsDocument || leavesEmail(scope->part<ScreenTask>());
     // A later look at the screen may have been for the answer.
     if (done.onlyOpened && scope->part<ScreenTask>().shown) {
         const auto& understood = scope->part<Understanding>();
@@ -199,6 +211,7 @@ Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, Reque
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
     if (!app) co_return;
     ToShow wanted{*app, scope->part<WorkingApp>().window};
+    if (!wanted.window) wanted.window = FocusArbitrator::lookedWindow(m_computer, *app, scope);
     auto windows = m_computer.windows.all();
     bool isOnTop = !wanted.window || (!windows.empty() && windows.front().id == wanted.window);
     if (isInFront(*app) && isOnTop) co_return;

@@ -232,6 +232,13 @@ TEST_F(ClickToolsTest, ADialogThatSilencesItsAppIsOpenedByAClick) {
     };
     EXPECT_TRUE(click("Save As…").output.contains("window: Where to?"));
 
+    // A new document has no name yet.
+    app.windows.pop_back();
+    desktop.input.clicks.clear();
+    button.title = "Save";
+    EXPECT_TRUE(click("Save").output.contains("window: Where to?"));
+    button.title = "Save As…";
+
     app.windows.pop_back();
     desktop.input.clicks.clear();
     app.takesInputBehind = false;

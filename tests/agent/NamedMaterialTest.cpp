@@ -40,7 +40,7 @@ protected:
     SimulatedDesktop desktop;
     PersonFolders folders = PersonFolders::below(home.path());
     PathPolicy paths{{.readable = {folders.documents}}, home.path()};
-    Documents documents{{.apps = desktop.apps,
+    Documents documents{{.computer = desktop.ports(),
                          .processes = desktop.processes,
                          .sandbox = desktop.processes,
                          .clock = desktop.clock,

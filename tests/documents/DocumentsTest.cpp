@@ -5,6 +5,7 @@
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/ProcessRunner.h"
 #include "request/FileRead.h"
+#include "screen/ScreenTask.h"
 #include "support/TemporaryFolder.h"
 #include "tools/TaskPlan.h"
 
@@ -47,7 +48,7 @@ protected:
     SystemClock clock;
     ProcessRunner processes{clock};
     BubblewrapSandbox sandbox{processes};
-    Documents documents{{.apps = desktop.apps,
+    Documents documents{{.computer = desktop.ports(),
                          .processes = desktop.processes,
                          .sandbox = sandbox,
                          .clock = desktop.clock,
@@ -117,12 +118,21 @@ TEST_F(DocumentsTest, WhatIsSavedWhileThePersonIsAskedStays) {
 }
 
 TEST_F(DocumentsTest, OpensThemInAnAppButNeverInABrowser) {
-    desktop.apps.install({.name = "Writer", .id = "writer"});
+    desktop.apps.open({.name = "Editor", .firstWindow = "a.txt - Editor"});
+    desktop.apps.install(
+        {.name = "Writer", .id = "writer", .windowAfter = 2s, .firstWindow = "a.txt - Writer"});
     auto write = [&](const QString& app) {
         auto answer = ask("write_document", {{"path", "~/Documents/a.txt"}, {"text", "x"}, {"open_in", app}});
         return answer.substr(answer.find(").") + 2);
     };
-    EXPECT_EQ(write("Writer.app"), " Opened it in Writer. To go on there, call open_app first.");
+    for (auto time : {"the first time", "again"}) {
+        scope->part<WorkingApp>() = {};
+        EXPECT_EQ(write("Writer.app"), " Opened it in Writer. look_at_screen shows it.") << time;
+        EXPECT_EQ(scope->part<WorkingApp>().app.value_or(App()).name, "Writer") << time;
+        EXPECT_TRUE(scope->part<ScreenTask>().ownWindow) << "looks keep to it";
+    }
+    desktop.apps.install({.name = "Viewer", .firstWindow = "Welcome"});
+    EXPECT_EQ(write("Viewer"), " Opened it in Viewer. To go on there, call open_app first.");
     EXPECT_EQ(write("Firefox"), " Refused opening generated documents in browser Firefox.");
     EXPECT_EQ(write("Pages"), " Pages is not installed, so it was not opened.");
     EXPECT_EQ(write(""), "");
@@ -148,7 +158,7 @@ TEST_F(DocumentsTest, AnswersQuestionsOnTables) {
     }
     write("Documents/letter.txt", "Dear An");
     EXPECT_EQ(ask("table_query", {{"file", "~/Documents/letter.txt"}, {"operation", "count"}}),
-              "Failed: letter.txt has no table Orvane can read (xlsx, csv or tsv).");
+              "Failed: letter.txt has no table Orvane can read (xlsx, ods, csv or tsv).");
     EXPECT_EQ(ask("table_query", {{"file", "~/.ssh/id"}, {"operation", "count"}}),
               "Failed: ~/.ssh/id: .ssh is off limits");
     EXPECT_EQ(ask("table_query", {{"file", "x"}, {"operation", "Sum"}}),

@@ -88,6 +88,13 @@ TEST_F(FileFinderTest, TakesTheFileWithTheEndingThatWasGiven) {
     EXPECT_THAT(find("trip spreadsheet").front(), "Documents/trip.ods");
 }
 
+TEST_F(FileFinderTest, AShortWordIsPartOfALongerOneOnlyIfNoFileHasIt) {
+    add("Documents/Phone list.csv");
+    EXPECT_THAT(find("phở"), ElementsAre("Documents/Phone list.csv"));
+    add("Documents/Phở bò của mẹ.txt", 30);
+    EXPECT_THAT(find("phở"), ElementsAre("Documents/Phở bò của mẹ.txt"));
+}
+
 // "Numbers", "key" and "pages" are endings too.
 TEST_F(FileFinderTest, AWordOfTheNameIsNoEnding) {
     for (auto name : {"phone numbers.txt", "phone.numbers", "answer key.pdf", "landing pages.md"})

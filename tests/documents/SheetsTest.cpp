@@ -57,6 +57,36 @@ TEST(SheetsTest, ReadsWorkbooksAsPeopleSeeThem) {
     }
 }
 
+TEST(SheetsTest, ReadsOpenDocumentTablesLikeThoseOfExcel) {
+    const QByteArray rows =
+        R"(<table:table-row><table:table-cell table:number-rows-spanned="2"><text:p>North</text:p>)"
+        R"(</table:table-cell><table:table-cell table:number-rows-spanned="2" office:date-value="2026-03-02"/>)"
+        R"(<table:table-cell office:value="1234.5"><text:p>1.234,50 đ</text:p></table:table-cell>)"
+        R"(</table:table-row><table:table-row><table:covered-table-cell table:number-columns-repeated="2"/>)"
+        R"(<table:table-cell office:value="2"/></table:table-row>)"
+        R"(<table:table-row table:number-rows-repeated="9"><table:table-cell/></table:table-row>)"
+        R"(<table:table-row table:number-rows-repeated="2"><table:table-cell/><table:table-cell )"
+        R"(office:boolean-value="true"/></table:table-row><table:table-row table:number-rows-repeated="9">)"
+        R"(<table:table-cell office:value="3"/></table:table-row>)";
+    TemporaryFolder folder;
+    auto read = [&](const QByteArray& type) {
+        Files::write(
+            folder.path("book.ods"),
+            Zip::stored({{"mimetype", "application/vnd.oasis.opendocument." + type},
+                         {"content.xml", "<office:document-content xmlns:office='office'><table:table "
+                                         "table:name='Costs'>"
+                                             + rows + "</table:table></office:document-content>"}}));
+        return Office::sheets(folder.path("book.ods"), 5);
+    };
+    auto sheets = read("spreadsheet");
+    ASSERT_EQ(sheets.size(), 1u);
+    EXPECT_EQ(sheets.front().name, "Costs");
+    EXPECT_EQ(written(sheets.front()),
+              "t:North d:2026-03-02 n:1234.5 / m:North m:2026-03-02 n:2 /  / t: b:TRUE / t: b:TRUE / n:3");
+    EXPECT_FALSE(sheets.front().isWhole);
+    EXPECT_TRUE(read("text").empty()) << "a letter";
+}
+
 TEST(SheetsTest, SplitsTextWhereMostRowsAgree) {
     const std::pair<const char*, const char*> cases[] = {
         {"a;b;c\n1;2;3", "t:a t:b t:c / t:1 t:2 t:3"},

@@ -55,6 +55,14 @@ struct Desk : KernelHouse {
             scope->part<Understanding>().material.push_back({.name = name, .path = file(name)});
         if (kind == "need") scope->part<Understanding>().needs = std::set{*need(rest)};
         if (kind == "routine") kernel->routines().save(name, {text});
+        if (kind == "email") {
+            desktop.apps.open({.name = "Thunderbird"}).window().elements = {
+                {.role = Role::textField, .title = "To"},
+                {.role = Role::textField, .title = "Subject"},
+                {.role = Role::textArea, .title = "Message"},
+                {.role = Role::button, .title = "Send"}};
+            desktop.apps.bringToFront(&desktop.apps["Notes"]);
+        }
         if (kind != "text") return;
         auto& window = desktop.apps["Notes"].window();
         window.elements = {{.role = Role::textArea, .title = name, .value = text}};

@@ -266,6 +266,8 @@ TEST_F(WriteEmailTest, isChangedByALaterRequest) {
         ask(words);
         scope->part<LeftOpen>() = open;
     };
+    // The person has turned to something else.
+    desktop.apps.open({.name = "Sheets"});
     next("make it shorter");
     replies("Subject: Friday\n\nDear Minh,\n\nFriday off?\n\nTran Lan");
     EXPECT_TRUE(write({{"about", "shorter"}}).succeeded());

@@ -140,6 +140,18 @@ TEST_F(ScreenSessionTest, WaitsForThePageOfAnAppThatIsOneWhateverStandsAboveIt) 
     EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->rendered(2000).contains("New card"));
 }
 
+// Thunderbird's does after half a minute behind a large window.
+TEST_F(ScreenSessionTest, ACoveredWindowThatTellsNothingIsReadInFront) {
+    app.window().elements = {{.role = Role::group, .title = "Mail", .frame = app.window().bounds}};
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    auto& sheets = desktop.apps.open({.name = "Sheets"});
+    auto drawing = desktop.apps.activated.connect([&](const App& now) {
+        if (now.name == app.name) app["Mail"].children = {{.role = Role::button, .title = "Reply"}};
+    });
+    EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->rendered(2000).contains("Reply"));
+    EXPECT_EQ(desktop.apps.inFront(), &sheets);
+}
+
 TEST_F(ScreenSessionTest, GivesAMinimisedWindowBackAsItWas) {
     app.window().minimised = true;
     auto& other = desktop.apps.open({.name = "Notes"});

@@ -52,6 +52,9 @@ TEST_F(ScreenSnapshotTest, KnowsWhereItSeesNothing) {
     app.window().elements.back() = {
         .role = Role::group, .children = {{.role = Role::table, .frame = most}}, .frame = most};
     EXPECT_FALSE(look()->isMostlySilent()) << "an empty folder is empty";
+    app.window().elements.back() = {
+        .role = Role::textArea, .value = "Salt", .children = {{.frame = most}}, .frame = most};
+    EXPECT_FALSE(look()->isMostlySilent()) << "the text stands in the field around it";
 }
 
 TEST_F(ScreenSnapshotTest, NoAppCanWriteALineOfItsOwn) {

@@ -41,8 +41,11 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
               "Refused: DONE — Máy tính was already open; Orvane now works in Máy tính. This is not an "
               "error. Go on with look_at_screen to see it.");
     desktop.apps.end(calculator);
-    EXPECT_EQ(open("tinh"), "Refused: No application called \"tinh\". Installed: Mail, Máy tính.")
-        << "one word starts nothing, and nobody is asked about it";
+    EXPECT_EQ(open("tinh"), "Opened Máy tính") << "no other app has this word";
+    desktop.apps.end(calculator);
+    desktop.apps.install({.name = "Máy in"});
+    EXPECT_EQ(open("may"), "Refused: No application called \"may\". Installed: Mail, Máy tính, Máy in.")
+        << "it may be either, and nobody is asked about it";
     EXPECT_TRUE(open("Notes.txt").contains("in the file manager"));
     calculator.startError = "it is damaged";
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");

@@ -48,6 +48,8 @@ TEST(TabChoiceTest, KnowsWhatBecomesOfATabInTheEnd) {
         {"watch the trailer", {.sent = true}, Verdict::bringForward},
         {"write to Lan", {.sent = true}, Verdict::close},
         {"write to Lan", {.sendNotMade = true}, Verdict::keep},
+        {"write to Lan", {.leavesText = true}, Verdict::bringForward},
+        {"write to Lan", {.sent = true, .leavesText = true}, Verdict::close},
         {"mở trang báo và gửi cho Lan", {}, Verdict::close},
     };
     for (const auto& one : cases)
