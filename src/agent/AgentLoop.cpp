@@ -35,8 +35,8 @@ constexpr auto planRemark = "(steps of the plan are not done)";
 // The answer in the arguments of a "final_answer", whatever key the model chose.
 QString answerIn(const JsonObject& arguments) {
     for (auto* key : {"text", "answer", "content", "response", "message"}) {
-        auto text = arguments[key].stringValue();
-        if (text && !text->trimmed().isEmpty()) return *text;
+        auto text = arguments[key].stringValue().value_or("").trimmed();
+        if (!text.isEmpty()) return text;
     }
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }

@@ -288,12 +288,15 @@ void OrvaneRuntime::connectVoice() {
     m_island.onStopSpeaking = [this] { m_replies.stop(); };
 
     m_chat.onStartListening = [this] { m_requests.startListening(); };
+    // With the chat closed, the island shows what is missing.
     m_requests.onModelMissing = [this] {
         m_core.models.refreshSpeechStatus();
         m_models.showForVoice();
+        m_controller.closeChat();
     };
     m_requests.onMicrophoneMissing = [this] {
         m_island.apply(IslandState::Raise{IslandState::Notice::microphone});
+        m_controller.closeChat();
     };
     m_requests.onFailure = [this](const QString& reason) {
         m_island.show(UserFacingError::message(reason, language()));

@@ -50,7 +50,7 @@ QString SearchResult::domain() const {
 }
 
 std::optional<SearchProvider> SearchProvider::configured(const Settings& settings) {
-    SearchProvider provider{settings.text(setting).value_or("").trimmed()};
+    SearchProvider provider{WebAddress::completed(settings.text(setting).value_or("").trimmed())};
     if (!provider.address.contains(placeholder)) return {};
     auto url = provider.url("x");
     return url && WebAddress::isOne(*url) ? std::optional(provider) : std::nullopt;

@@ -263,8 +263,8 @@ TEST_F(DecisionWindowsTest, WithTheKeyboardAloneTheyAreReachedAndAnswered) {
                               RequestScope::background(clock)),
                    [&] {
                        goThere();
-                       EXPECT_TRUE(tabTo("Ngọc Lan"));
-                       tool({"key", "space"});
+                       EXPECT_TRUE(tabTo("Lan Anh"));
+                       tool({"key", "Down", "space"});
                        EXPECT_TRUE(tabTo("Choose"));
                        tool({"key", "Return"});
                    });

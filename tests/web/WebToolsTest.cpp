@@ -145,9 +145,13 @@ TEST_F(WebToolsTest, TakesResultsFromAnyShapeOfAnswer) {
     ASSERT_EQ(links.size(), 1u);
     EXPECT_EQ(links[0], (SearchResult{"First", QUrl("https://b.example/1?a=1&b=2"), "and"}));
 
-    for (auto bad : {"", "https://find.example/?q=", "ftp://find.example/{query}", "https://{query}"}) {
-        searchWith(bad);
-        EXPECT_EQ(SearchProvider::configured(settings).has_value(), bad == QString("https://{query}")) << bad;
+    for (auto [address, isUsable] : {std::pair("", false),
+                                     {"https://find.example/?q=", false},
+                                     {"ftp://find.example/{query}", false},
+                                     {"https://{query}", true},
+                                     {"find.example/?q={query}", true}}) {
+        searchWith(address);
+        EXPECT_EQ(SearchProvider::configured(settings).has_value(), isUsable) << address;
     }
 }
 

@@ -21,6 +21,8 @@ static Task<> ask(QString group, QString key, std::function<void(const QDBusVari
 LinuxAppearance::LinuxAppearance() {
     auto bus = QDBusConnection::sessionBus();
     if (!bus.isConnected()) return;
+    // The first slot with this type would otherwise stay unconnected, because Qt does not know the type's name yet.
+    qRegisterMetaType<QDBusVariant>();
     bus.connect(portal.service, portal.path, portal.interface, "SettingChanged", this,
                 SLOT(apply(QString, QString, QDBusVariant)));
     // After a login the portal may start later than Orvane, and it does not announce existing settings.

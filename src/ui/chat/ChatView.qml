@@ -72,6 +72,7 @@ FocusScope {
                 visible: !view.chat.empty
                 island: view.island
                 chat: view.chat
+                onFocusLost: input.takeFocus()
             }
             Suggestions {
                 width: parent.width

@@ -20,7 +20,8 @@ TextEdit {
     selectedTextColor: OrvaneTheme.textPrimary
     onLinkActivated: link => words.linkOpened(link)
     Accessible.role: Accessible.StaticText
-    Accessible.name: speaker + ": " + getText(0, length)
+    // The document marks the end of a paragraph, and both ends of a code block, with signs of its own.
+    Accessible.name: speaker + ": " + getText(0, length).replace(/[\u2029\ufdd0\ufdd1]/g, "\n")
 
     property var code: []
     function findCode() { code = AnswerMarkup.codeAreas(textDocument) }

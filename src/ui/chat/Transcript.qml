@@ -11,6 +11,8 @@ Item {
 
     // The height that would show everything.
     readonly property real contentHeight: list.contentHeight + list.topMargin + list.bottomMargin
+    // The button that had the focus is gone.
+    signal focusLost()
 
     ListView {
         id: list
@@ -64,6 +66,8 @@ Item {
             // The list always puts its rows at the left edge.
             transform: Translate { x: 16 }
             width: ListView.view.width - 32
+            // An answered approval becomes another row.
+            onLoaded: if (activeFocus) transcript.focusLost()
             Component.onCompleted: ReadingOrder.place(row, list.itemAtIndex(index + 1), list.itemAtIndex(index - 1))
             // Whole pixels, because letters between two pixels look bolder than others.
             height: item ? Math.ceil(item.implicitHeight) : 0

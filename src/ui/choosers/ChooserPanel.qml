@@ -57,6 +57,7 @@ FloatingPanel {
                     KeyboardInView { list: list }
 
                     Repeater {
+                        id: candidates
                         model: panel.chooser.candidates
                         PressArea {
                             id: candidate
@@ -76,6 +77,8 @@ FloatingPanel {
                             Accessible.description: modelData.detail
                             Accessible.selectable: true
                             Accessible.selected: picked
+                            Keys.onUpPressed: candidates.itemAt(index - 1)?.forceActiveFocus(Qt.BacktabFocusReason)
+                            Keys.onDownPressed: candidates.itemAt(index + 1)?.forceActiveFocus(Qt.TabFocusReason)
                             onClicked: panel.chooser.select(index)
                             // Chooses nothing if the first click hit another row.
                             onDoubleClicked: if (picked) panel.chooser.pick(index)

@@ -52,6 +52,7 @@ Item {
         }
 
         Repeater {
+            id: panes
             model: view.settings.panes
             PressArea {
                 id: pane
@@ -64,6 +65,8 @@ Item {
                 label: modelData.title
                 Accessible.role: Accessible.PageTab
                 Accessible.selected: chosen
+                Keys.onUpPressed: panes.itemAt(index - 1)?.forceActiveFocus(Qt.BacktabFocusReason)
+                Keys.onDownPressed: panes.itemAt(index + 1)?.forceActiveFocus(Qt.TabFocusReason)
                 onClicked: view.settings.select(index)
 
                 contentItem: RowLayout {

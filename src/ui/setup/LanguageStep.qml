@@ -17,9 +17,10 @@ SetupPage {
         subtitle: Texts.suLanguageSubtitle
     }
     Repeater {
+        // Without texts of the current language, so that the row that changes it keeps the focus.
         model: [
-            { code: "en", name: "English", detail: Texts.stLanguageEnglishDesc },
-            { code: "vi", name: "Tiếng Việt", detail: Texts.stLanguageVietnameseDesc },
+            { code: "en", name: "English", detail: "stLanguageEnglishDesc" },
+            { code: "vi", name: "Tiếng Việt", detail: "stLanguageVietnameseDesc" },
         ]
         PressArea {
             id: choice
@@ -61,7 +62,7 @@ SetupPage {
                     }
                     PlainText {
                         Layout.fillWidth: true
-                        text: choice.modelData.detail
+                        text: Texts[choice.modelData.detail]
                         color: OrvaneTheme.paleInk
                     }
                 }

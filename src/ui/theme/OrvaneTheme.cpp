@@ -27,7 +27,8 @@ static void setSize(QFont& font, double size) {
 }
 
 QFont OrvaneTheme::font(double size, QFont::Weight weight, double tracking) {
-    QFont font("Inter");
+    // Other fonts have the common emojis too, but without colours.
+    QFont font(QStringList{"Inter", "Noto Color Emoji"});
     font.setWeight(weight);
     font.setLetterSpacing(QFont::AbsoluteSpacing, tracking);
     font.setHintingPreference(QFont::PreferNoHinting);

@@ -5,6 +5,7 @@
 
 #include <QCloseEvent>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -87,6 +88,11 @@ void ViewWindow::closeEvent(QCloseEvent* event) {
             window->hide();
         },
         Qt::QueuedConnection);
+}
+
+void ViewWindow::keyPressEvent(QKeyEvent* event) {
+    QQuickWindow::keyPressEvent(event);
+    if (!event->isAccepted() && event->matches(QKeySequence::Close)) close();
 }
 
 void ViewWindow::setTitle(L10n::Key title, const LanguageMode& language) {

@@ -35,7 +35,7 @@ public:
     // The window follows the implicit size of the view. If there is none, the owner sets the window's size.
     ViewWindow(QQmlEngine& engine, const Displays& displays, const View& view);
 
-    // The person closes the window, by its frame or Alt+F4. The owner decides what happens, and may delete the window here.
+    // The person closes the window, by its frame, Alt+F4 or Ctrl+W. The owner decides what happens, and may delete the window here.
     // Without this function it hides.
     std::function<void()> onClose;
 
@@ -59,6 +59,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     // Called after every change of the screens.
     virtual void keepSize();
 

@@ -285,12 +285,13 @@ TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {
     panel->onClose = [&] {
         if (++closed == 2) panel.reset();
     };
-    for (int times = 1; times <= 2; ++times) {
+    for (auto* key : {"alt+F4", "ctrl+w"}) {
         panel->bringToFront();
         // The window manager hears of it after the panel itself.
         ASSERT_TRUE(runUntil([&] { return events.server.activeWindow() == panel->winId(); }));
-        tool({"key", "alt+F4"});
-        EXPECT_TRUE(runUntil([&] { return closed == times; }));
+        int before = closed;
+        tool({"key", key});
+        EXPECT_TRUE(runUntil([&] { return closed > before; })) << key;
     }
     EXPECT_FALSE(panel);
     EXPECT_TRUE(app.isVisible());
