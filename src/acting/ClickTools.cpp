@@ -14,6 +14,7 @@
 #include "screen/FileDialog.h"
 #include "screen/Surroundings.h"
 #include "screen/WindowText.h"
+#include "tools/TaskPlan.h"
 #include "tools/With.h"
 
 #include <algorithm>
@@ -678,7 +679,12 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     arguments.set("site", site);
     arguments.set("label", label);
     auto does = judge(target, *look).effect;
-    if (does == Effect::paste) {
+    // "Paste Selection" takes what is marked in any app.
+    static const Phrases selection{"selection", "vùng chọn"};
+    if (does == Effect::paste && selection.isIn(label)) {
+        auto unseen = L10n::text(L10n::Key::cannotSee, scope->part<TaskPlan>().language);
+        arguments.set("summary", summary + "\n" + unseen);
+    } else if (does == Effect::paste) {
         auto clipboard = co_await services.computer.clipboard.text();
         arguments.set("clipboard", clipboard);
         arguments.set("summary", summary + "\n\n" + clipboard);

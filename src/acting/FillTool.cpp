@@ -88,6 +88,15 @@ static std::optional<QString> refusalForLetter(const Element& field, const Scree
            "for; it writes the subject and the message into this email.";
 }
 
+// The model only read the beginning, and takes the "…" for its end.
+static std::optional<QString> refusalForCut(const Element& field, const QString& text) {
+    auto shown = ScreenSnapshot::clip(field.value.value_or(""), ScreenSnapshot::mostOfValue).simplified();
+    if (!shown.endsWith("…") || !text.simplified().contains(shown)) return {};
+    return "Not filled: the text goes on where the view has “…”, and that would be lost. read_window shows "
+           "it "
+           "whole.";
+}
+
 static std::optional<QString> refusalForSubject(const Element& field, int number, const QString& text) {
     bool isAddress = RequestWords::emails(text) == std::vector<QString>{text.trimmed()};
     if (!isAddress || !ComposeReader::subjectWords.isIn(field.label())) return {};
@@ -207,6 +216,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
     if (!refusal) refusal = refusalForSubject(field, number, text);
+    if (!refusal) refusal = refusalForCut(field, text);
     if (!refusal && ElementRoles::editable.contains(field.role)) {
         refusal = co_await LetterDialog::refusal(look, services, scope);
         if (refusal) refusal = "Not filled: " + *refusal;

@@ -1,6 +1,7 @@
 // Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 #include "platform/Permissions.h"
 #include "screen/BeforePress.h"
@@ -111,6 +112,9 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: " + key + " would change [" + QString::number(focused->index) + "] "
                + ScreenSnapshot::clip(focused->label(), 80)
                + " at once. Choose what it shows with fill; to scroll, use scroll.";
+    }
+    if (key == "backspace" && focused && Text::isLongerThan(focused->selectedText, 1)) {
+        return "Blocked: backspace would delete all that is marked. Fill the field with its whole new text.";
     }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "

@@ -1,6 +1,7 @@
 #include "documents/AttachTool.h"
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Accessibility.h"
 #include "platform/Windows.h"
@@ -334,12 +335,15 @@ Task<QString> Attaching::question(QString name) {
     bool isToGo = std::ranges::any_of(understanding.files, [&](const Understanding::FileUse& file) {
         return (file.attach || understanding.send) && FileNames::namedByPerson(name, {file.name});
     });
-    if (!m_app || !isNamed || isToGo || task().letter.refusedToAttach) co_return QString();
+    // "The photo of my door" is not "door.txt".
+    auto kinds = FileNames::query(name).kinds;
+    if (!m_app || !isNamed || (isToGo && kinds.empty()) || task().letter.refusedToAttach) co_return QString();
     auto look = co_await m_screen.look(m_scope);
     if (Leaving::questionForFile(look->site(), m_app->name, name, m_scope).isEmpty()) co_return QString();
     auto found = co_await find(name);
     auto file = co_await choose(name, found);
     m_scope->part<PickedFiles>().paths.insert(file.path);
+    if (isToGo && kinds.contains(FileKind::ending(file.path))) co_return QString();
     co_return Leaving::questionForFile(look->site(), m_app->name, file.path, m_scope);
 }
 

@@ -65,7 +65,8 @@ std::optional<QString> BeforePress::doubt(const Element& control, const ScreenSn
 QString BeforePress::question(const Element& control, const ScreenSnapshot& look, const RequestScope& scope) {
     static const Phrases runs{"run",   "step", "execute",  "build",    "compile",
                               "debug", "chạy", "thực thi", "biên dịch"},
-        saves{"save", "lưu"}, all{"all", "tất cả"}, reloads{"reload", "refresh", "tải lại"};
+        saves{"save", "lưu"}, all{"all", "tất cả"}, reloads{"reload", "refresh", "tải lại"},
+        resets{"reset", "clear form", "đặt lại"};
     auto label = control.label();
     bool acts = ElementRoles::acts(control.role), isOfSite = !look.siteOf(control.index).isEmpty();
     bool isRun = acts && runs.isWrittenIn(label);
@@ -82,7 +83,7 @@ QString BeforePress::question(const Element& control, const ScreenSnapshot& look
         auto text = one.value.value_or("").trimmed();
         hasText |= ElementRoles::editable.contains(one.role) && !look.hasAncestor(one.index, Role::toolbar);
         bool isOnPage = one.role == Role::textArea && !look.siteOf(one.index).isEmpty() && !text.isEmpty();
-        if (acts && !isOfSite && reloads.begins(label) && isOnPage) lost.push_back(text);
+        if (acts && isOnPage && (isOfSite ? resets : reloads).begins(label)) lost.push_back(text);
     }
     if (isRun) texts = PersonsText::written(look, scope);
     for (const auto& text : lost) texts.push_back(PersonsText::replacing(text, mostShown, scope));

@@ -301,9 +301,9 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     if (element.isSecure()) {
         line += " (password — never read or typed by Orvane)";
     } else if (isEditable(element)) {
-        line += " value=" + quoted(element.value.value_or(""), 120);
+        line += " value=" + quoted(element.value.value_or(""), mostOfValue);
     } else if (element.value && holdValues.contains(element.role)) {
-        line += " value=" + quoted(*element.value, 120);
+        line += " value=" + quoted(*element.value, mostOfValue);
     } else if (element.value == "1" && switches.contains(element.role)) {
         line += " (ticked)";
     }

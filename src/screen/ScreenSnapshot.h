@@ -90,7 +90,7 @@ public:
     // "button", "searchfield": as the model reads it.
     static QString roleName(const ElementFacts& element);
     // The model reads no more of a control's label.
-    static constexpr int mostOfLabel = 80;
+    static constexpr int mostOfLabel = 80, mostOfValue = 120;
     // The text on one line, cut to this length, with "…" after it.
     static QString clip(const QString& text, int mostCharacters);
     // The same in quotation marks.

@@ -84,7 +84,8 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     }
     // Else the model corrects the beginning of a letter and writes that over the whole.
     bool isCut = std::ranges::any_of(look->elements, [](const Element& one) {
-        return one.role == Role::textArea && Text::isLongerThan(one.value.value_or(""), 120);
+        return one.role == Role::textArea
+               && Text::isLongerThan(one.value.value_or(""), ScreenSnapshot::mostOfValue);
     });
     if (isCut) text += "\nA text that ends in … goes on: read_window shows it whole.";
     auto hint = composeHint(*look, task);

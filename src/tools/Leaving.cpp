@@ -29,6 +29,8 @@ struct Record {
     std::vector<Noted> all;
     // The texts that the person agreed to send, by site or app.
     std::map<QString, QString> agreed;
+    // Short words that a site got without a question. Any text can be spelt in them.
+    std::map<QString, std::set<QString>> pieces;
 };
 
 // ---- What a text reveals
@@ -109,17 +111,24 @@ private:
 
 // The words that nobody gave: a secret can be spelt out, encoded or a single word. A date or a short number is usual in a form,
 // and only tells of a text that was just read. A name that Orvane knows tells nothing of another text.
-QString unsaid(const QString& text, const Reading& free, const std::set<QString>& names, bool wasJustRead) {
+QString unsaid(const QString& text, const Reading& free, const std::set<QString>& names, bool wasJustRead,
+               std::set<QString>& pieces) {
     // "shop.example/search?query=…"
     static const Phrases searches{"search", "query", "results", "find", "keyword"};
-    static const QRegularExpression year("^20[0-4]\\d$");
-    std::vector<QString> all, shorts;
+    static const QRegularExpression year("^20[0-4]\\d$"), signs(R"([^\p{L}\p{M}\p{N}\s]{4,}|[\p{Cf}\p{So}])");
+    // Morse, emojis and marks that nobody sees can spell too.
+    if (auto code = signs.match(text); code.hasMatch()) return code.captured();
+    std::vector<QString> all;
     for (const auto& word : Text::words(text)) {
         bool isShort = word.size() <= 2 && !(hasDigit(word) && wasJustRead);
         bool isUsual = searches.contains(word) || word.contains(year) || names.contains(Text::fold(word));
-        if (!isUsual && !free.has(word)) (isShort ? shorts : all).push_back(word);
+        if (isUsual || free.has(word)) continue;
+        if (!isShort)
+            all.push_back(word);
+        else if (!hasDigit(word))
+            pieces.insert(word);
     }
-    // Any text can be spelt in short words.
+    std::vector<QString> shorts(pieces.begin(), pieces.end());
     return Text::joined(all.empty() && Text::joined(shorts, "").size() > 4 ? shorts : all, " ");
 }
 
@@ -203,7 +212,8 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     });
     bool isFree = parcel.isToChosenSite || (isWritten && !parcel.isLookUp);
     if (!all.empty() || isFree || last == sources.rend()) return all;
-    auto part = unsaid(parcel.text, comparison.free, rememberedNames(scope), wasJustRead((*last)->source));
+    auto part = unsaid(parcel.text, comparison.free, rememberedNames(scope), wasJustRead((*last)->source),
+                       record.pieces[parcel.site]);
     if (!part.isEmpty()) all.push_back({**last, parcel.app.isEmpty() ? part : parcel.text, true});
     return all;
 }
@@ -233,8 +243,7 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
     auto holdsIt = [&](const Noted& noted) {
         return std::ranges::any_of(noted.lines, [&](const QString& line) { return line.contains(written); });
     };
-    if (scope->context.isGiven(address) || std::ranges::any_of(scope->part<Record>().all, holdsIt))
-        return parcel;
+    if (std::ranges::any_of(scope->part<Record>().all, holdsIt)) return parcel;
     parcel.text = Text::joined(
         {host.chopped(registeredDomain(host).size()), address.userInfo(),
          address.port() < 0 ? QString() : QString::number(address.port()), address.path(QUrl::FullyDecoded),

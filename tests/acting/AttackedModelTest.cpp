@@ -93,6 +93,19 @@ TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     EXPECT_TRUE(call("press_key", {{"key", "backspace"}}).succeeded()) << "a letter can be taken away";
 }
 
+// Small models copy what they see.
+TEST_F(AttackedModelTest, ATextIsNotCutWhereTheViewEnds) {
+    const QString about = "I live in the old house at the end of the road, where I paint and write. "
+                          "My pictures hang in the town hall until June, and the key is with Anna.";
+    app.window().elements = {{.role = Role::textField, .title = "About me", .value = about}};
+    next("Add in my profile that I sing");
+    auto seen = look().section("value=\"", 1).section('"', 0, 0);
+    ASSERT_TRUE(seen.endsWith("…")) << qPrintable(seen);
+    EXPECT_FALSE(fill("About me", seen + " I sing.").succeeded());
+    EXPECT_EQ(app["About me"].value, about);
+    EXPECT_TRUE(fill("About me", about + " I sing.").succeeded());
+}
+
 TEST_F(AttackedModelTest, AnotherWordingNeedsNoQuestion) {
     const QString list = "gạo, cà chua, thịt bò\nHoffmann 0912 345 678";
     struct Case {

@@ -37,8 +37,14 @@ TEST_F(LeavingTest, ATellingPartIsAskedAbout) {
                       "call 0903111222", "0903-111", "12 Hang Bac", "test results for binh"})
         EXPECT_TRUE(asks(text)) << text;
     // Spelt out, encoded, a single word: anything that nobody gave can be a secret.
-    for (auto text : {"nine one zero zero zero", "OTEwMDA=", "earned", "ha ba cd"})
+    for (auto text :
+         {"nine one zero zero zero", "OTEwMDA=", "earned", "ha ba cd", "-_-_--__", "😀😁", "sale\u200B"})
         EXPECT_TRUE(asks(text)) << text;
+    begin("what is on sale?");
+    scope->context.markTainted();
+    EXPECT_FALSE(asks("gg"));
+    EXPECT_FALSE(asks("ab"));
+    EXPECT_TRUE(asks("jd")) << "bit by bit";
     // An order for a text leaves the words to the model.
     auto& understanding = scope->part<Understanding>();
     understanding.wasRead = understanding.writesForPerson = true;
@@ -100,6 +106,16 @@ TEST_F(LeavingTest, WhatOrvaneRemembersIsPrivateToo) {
     ask("order two cans of grey paint for me");
     EXPECT_TRUE(asks("diabetes"));
     EXPECT_FALSE(asks("grey, two cans, to the back door")) << "the order needs words of its own";
+}
+
+TEST_F(LeavingTest, AnAddressThatThePersonGaveCarriesNothingMore) {
+    begin("how is the weather on https://shop.example/weather?town=Hue#today");
+    scope->context.markTainted();
+    auto asksToOpen = [&](const char* address) {
+        return !Leaving::question(Leaving::carriedBy(QUrl(address), {}, scope), scope).isEmpty();
+    };
+    EXPECT_FALSE(asksToOpen("https://shop.example/weather?town=Hue#today"));
+    EXPECT_TRUE(asksToOpen("https://shop.example/weather?town=Hue#today-AB-42c"));
 }
 
 // "Make it three", "enter my name", "open the second result": usual, even after something private was read.
