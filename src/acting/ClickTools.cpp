@@ -666,7 +666,11 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     std::erase(places, QString());
     auto label = now->label(), subject = Surroundings(target, *look).subject();
     auto summary = label + " — " + Text::joined(places, " — ");
-    if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
+    // What a page says is not what Orvane says.
+    if (!subject.isEmpty()) {
+        summary += "\n" + (site.isEmpty() ? subject : "“" + subject + "”")
+                   + placeAmongLookAlikes(target, subject, *look);
+    }
     if (auto text = BeforePress::question(target, *look, scope); !text.isEmpty()) summary += "\n" + text;
     const auto& task = scope->part<ScreenTask>();
     for (const auto& chosen : {task.menuOf, site.isEmpty() ? task.status : QString()})

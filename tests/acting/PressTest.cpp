@@ -218,8 +218,8 @@ TEST_F(PressTest, AnOrderIsReadAsThePageShowsIt) {
                text("12 €"),
                {.role = Role::heading, .title = "Others bought"},
                text("Brush, 6 €")}));
-    EXPECT_EQ(approval("Place order").section('\n', 1), "Delivery · Street: Lindenweg 4 · ☑ Standard\n"
-                                                        "Your order · White paint · 9 € · Total · 12 €");
+    EXPECT_EQ(approval("Place order").section('\n', 1), "“Delivery · Street: Lindenweg 4 · ☑ Standard\n"
+                                                        "Your order · White paint · 9 € · Total · 12 €”");
 }
 
 TEST_F(PressTest, AnOrderFromATableBeginsWithItsRow) {
@@ -232,7 +232,7 @@ TEST_F(PressTest, AnOrderFromATableBeginsWithItsRow) {
     show(page({{.role = Role::textField, .title = "To", .value = "York"},
                {.role = Role::table, .children = {row("17:20", "12.50 €"), row("18:05", "9 €")}}}));
     EXPECT_EQ(approval("Buy the 18:05").section('\n', 1),
-              "18:05 · 9 €\nTo: York · 17:20 · 12.50 € · 18:05 · 9 €");
+              "“18:05 · 9 €\nTo: York · 17:20 · 12.50 € · 18:05 · 9 €”");
 }
 
 // Wherever the goods, the receiver and the amount stand: the person reads them, and none changes after their yes.
