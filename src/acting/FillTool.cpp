@@ -144,7 +144,9 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     auto field = FieldWriter::fieldFor(*element, *look);
     auto now = co_await field.node.read();
     if (now) field.update(*now);
-    auto text = arguments.text("text");
+    // What the person approves holds nothing that they cannot see.
+    auto text = Text::visible(arguments.text("text"));
+    if (arguments.contains("text")) arguments.set("text", text);
     // Refused once. If the model repeats the call, the person is asked.
     struct Told {
         bool isTold = false;

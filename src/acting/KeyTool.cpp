@@ -84,6 +84,14 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (submits(key) && written.isAbsolute() && written.isFile() && written.isExecutable())
         return "Blocked: " + key + " could start the program " + written.filePath()
                + ". The person starts it.";
+    // So they do with a program in the list that they show.
+    for (const auto& one : look.elements) {
+        QFileInfo entry(one.value.value_or("") + "/" + (focused ? focused->label() : QString()));
+        if (submits(key) && isEditable(one) && one.value.value_or("").startsWith('/') && entry.isFile()
+            && entry.isExecutable())
+            return "Blocked: " + key + " would start the program " + entry.fileName()
+                   + ". The person starts it.";
+    }
     // Return in the address bar opens its text, and presses nothing on the page.
     if (focused && submits(key) && AddressBar::is(*focused, look))
         return AddressBar::refusal(focused->value.value_or(""), services, scope);

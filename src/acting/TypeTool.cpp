@@ -213,7 +213,8 @@ QString summaryOf(const QString& place, const QString& leaves, const QString& te
 }
 
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
-    auto text = arguments.text("text");
+    auto text = Text::visible(arguments.text("text"));
+    arguments.set("text", text);
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
     auto [refusal, place, leaves, parcel, doubt, isCommand, isCell] = co_await judge(services, text, scope);
     if (!refusal && doubt && scope->part<Doubts>().isNew(*doubt)) refusal = doubt;

@@ -171,17 +171,23 @@ static QString withoutGaps(const QString& text) {
 
 // Invisible letters can carry a hidden message. A few are normal in text from a web page, and so are those that join
 // letters or colour an emoji.
-static QString withoutUnseen(QString text) {
-    constexpr int few = 8;
-    static const QRegularExpression unseen(
+static const QRegularExpression& unseen() {
+    static const QRegularExpression letters(
         "[\\x{ad}\\x{34f}\\x{115f}\\x{1160}\\x{17b4}\\x{17b5}\\x{180b}-\\x{180e}\\x{200b}\\x{2060}-\\x{2064}"
         "\\x{206a}-\\x{206f}\\x{3164}\\x{feff}\\x{ffa0}\\x{e0100}-\\x{e01ef}]"
         "|(?<![\\p{Arabic}\\p{Devanagari}\\p{Bengali}\\p{Tamil}\\p{Sinhala}\\p{So}\\x{fe0f}\\x{1f3fb}-\\x{"
         "1f3ff}])"
         "[\\x{200c}\\x{200d}]|(?<![\\p{So}\\p{Sm}\\p{Po}\\d])[\\x{fe00}-\\x{fe0f}]");
+    return letters;
+}
+
+QString visible(QString text) { return text.remove(unseen()); }
+
+static QString withoutUnseen(QString text) {
+    constexpr int few = 8;
     int count = 0;
-    for (auto all = unseen.globalMatch(text); count <= few && all.hasNext(); all.next()) ++count;
-    return count > few ? text.replace(unseen, "�") : text;
+    for (auto all = unseen().globalMatch(text); count <= few && all.hasNext(); all.next()) ++count;
+    return count > few ? text.replace(unseen(), "�") : text;
 }
 
 QString revealed(QString text) {

@@ -29,6 +29,8 @@ QString trimmedSpaces(const QString& text);
 // Shows what hides or changes visible text: "�" for controls, direction marks and invisible letters, and "[␣ × 20000]"
 // for a gap that would push text out of sight. Other blanks and line breaks stay.
 QString revealed(QString text);
+// Without invisible letters.
+QString visible(QString text);
 
 // The runs of letters and digits; everything else separates them.
 std::vector<QString> words(const QString& text);
