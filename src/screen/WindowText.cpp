@@ -26,8 +26,7 @@ static bool asksForFile(const ScreenSnapshot& look) {
     return panel != look.elements.end() && !FileDialog::isForSaving(look.subtree(panel->index));
 }
 
-// Nothing while a menu is open, because the line then explains the menu's entries.
-static std::optional<QString> status(const ScreenSnapshot& look) {
+std::optional<QString> WindowText::status(const ScreenSnapshot& look) {
     static const std::set<Role> menus{Role::menu, Role::menuItem};
     bool isMenuOpen = std::ranges::any_of(look.elements, [&](const Element& one) {
         return one.role == Role::menuItem && menus.contains(look.element(*one.parent)->role);

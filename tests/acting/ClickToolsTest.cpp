@@ -315,6 +315,22 @@ TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
     EXPECT_FALSE(click("Lan Trần").output.contains("now reads"));
 }
 
+// GTK 3 tells the rows of a sorted list in their old order. File managers name the chosen one.
+TEST_F(ClickToolsTest, AClickThatChoosesAnotherRowHasFailed) {
+    auto& elements = app.window().elements;
+    elements = {{.role = Role::row, .title = "letter.pdf"},
+                {.role = Role::row, .title = "old.tmp"},
+                {.title = "2 files", .identifier = "status-bar"}};
+    auto choose = [&] { elements.back().title = "\"old.tmp\" | 5 bytes"; };
+    app["letter.pdf"].onPress = app["old.tmp"].onPress = choose;
+    for (int times : {1, 2}) {
+        auto result = click("letter.pdf");
+        EXPECT_FALSE(result.succeeded()) << times;
+        EXPECT_TRUE(result.output.contains("The click chose \"old.tmp\"")) << result.output.toStdString();
+    }
+    EXPECT_TRUE(click("old.tmp").succeeded());
+}
+
 // GNOME on Wayland lets no app do it behind others.
 TEST_F(ClickToolsTest, AMenuThatDoesNotOpenIsReadAsItIs) {
     bool isNew = false;
