@@ -1,6 +1,7 @@
 // Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "acting/ClosedMenu.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 #include "platform/Permissions.h"
@@ -144,6 +145,15 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     co_return isPressed;
 }
 
+// Whether the model still sees a menu that was closed once it was read. Then it no longer does.
+static bool leavesClosedMenu(const RequestScope& scope) {
+    auto& task = scope->part<ScreenTask>();
+    bool wasShown = task.closedMenu || scope->part<ClosedMenu>().isShownIn(task.shown);
+    task.closedMenu.reset();
+    scope->part<ClosedMenu>() = {};
+    return wasShown;
+}
+
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
     auto given = arguments["key"].stringValue();
     if (!given) co_return ToolResult::failed("key is required.");
@@ -151,6 +161,11 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto key = keys().find(name);
     if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
 
+    // The key would reach the window, and some windows close at once.
+    if (name == "escape" && leavesClosedMenu(scope)) {
+        co_return co_await WindowText::after(ToolResult::ok("The menu is closed."), services.screen,
+                                             services.clock, scope);
+    }
     co_await services.screen.activateTarget(scope);
     // An open file dialog gets the keys, whatever the window behind it shows. A page can open one with any button.
     auto app = services.screen.targetApp(scope);

@@ -238,8 +238,9 @@ Task<ToolResult> WindowText::after(ToolResult done, ScreenSession& screen, Clock
     try {
         auto look = co_await screen.look(scope);
         done.output += "\n" + render(look, scope);
-    } catch (const ScreenFailure&) {
-        // The action is done, and only the view is missing.
+    } catch (const ScreenFailure& failure) {
+        // The window may have gone with the action.
+        done.output += "\n" + failure.description;
     }
     co_return done;
 }

@@ -690,6 +690,29 @@ TEST_F(KeyToolTest, EscapeClosesAQuestionThatNobodyCanRead) {
     EXPECT_EQ(desktop.input.keys, std::vector<QKeyCombination>{Qt::Key_Escape});
 }
 
+// A viewer of pictures closes with Escape. Its menu has closed once it was read.
+TEST_F(KeyToolTest, EscapeThatIsMeantForAMenuReachesNoWindow) {
+    focusOn({.role = Role::row, .title = "A picture"});
+    auto& elements = app.window().elements;
+    elements.push_back({.role = Role::menuItem, .title = "Edit", .onPress = [&] {
+                            desktop.input.isMenuOpen = true;
+                            elements.push_back({.role = Role::menuItem, .title = "Rotate"});
+                        }});
+    desktop.input.onMenuClosed = [&] { elements.resize(2); };
+    Subscription closing;
+    app["Edit"].onKey = [&](QKeyCombination) {
+        closing = desktop.clock.after(10ms, [&] { desktop.apps.end(app); });
+        return true;
+    };
+    EXPECT_TRUE(click("Edit").output.contains("Rotate"));
+    auto result = press("escape");
+    EXPECT_TRUE(result.output.startsWith("The menu is closed.")) << result.output.toStdString();
+    EXPECT_FALSE(result.output.contains("Rotate"));
+    EXPECT_TRUE(app.isRunning());
+    result = press("escape");
+    EXPECT_TRUE(result.output.startsWith("Pressed escape.\nChat has closed.")) << result.output.toStdString();
+}
+
 // What the bar suggests, and Return in it, open an address as open_url does.
 TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
     scope->context.begin("Open shop.example");
