@@ -713,6 +713,26 @@ TEST_F(KeyToolTest, EscapeThatIsMeantForAMenuReachesNoWindow) {
     EXPECT_TRUE(result.output.startsWith("Pressed escape.\nChat has closed.")) << result.output.toStdString();
 }
 
+// GTK 3 tells only there what has the keyboard.
+TEST_F(KeyToolTest, ReturnBehindOthersIsJudgedInFront) {
+    for (bool sends : {false, true}) {
+        focusOn({.role = sends ? Role::textArea : Role::row, .title = "Message"});
+        app.takesInputBehind = false;
+        auto watching =
+            desktop.apps.activated.connect([this, focused = app.window().focused](const App& now) {
+                app.window().focused = now.name == app.name ? focused : 0;
+            });
+        auto& notes = desktop.apps.open({.name = "Notes"});
+        auto result = press("return");
+        EXPECT_EQ(result.succeeded(), !sends) << result.output.toStdString();
+        EXPECT_EQ(result.output.contains("sends what is written there"), sends);
+        EXPECT_EQ(desktop.input.keys.size(), sends ? 0u : 1u);
+        EXPECT_EQ(desktop.apps.inFront(), &notes);
+        desktop.apps.end(notes);
+        desktop.apps.bringToFront(&app);
+    }
+}
+
 // What the bar suggests, and Return in it, open an address as open_url does.
 TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
     scope->context.begin("Open shop.example");
