@@ -616,6 +616,11 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         result.output += "\nThe control now reads " + ScreenSnapshot::quoted(change->after) + " (it read "
                          + ScreenSnapshot::quoted(change->before) + ").";
     }
+    if (target.identifier == "sorts-unseen") {
+        result.output += "\nIf that sorted the list, " + look->appName
+                         + " still tells its rows in their old order. Reload it (Reload or Refresh in the "
+                           "View menu) before you choose a row.";
+    }
     if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
         result.output += "\nThe control still reads " + ScreenSnapshot::quoted(click.before()) + ".";
     if (ElementRoles::text.contains(target.role) && click.changedNothing())

@@ -41,8 +41,9 @@ TEST_F(RealKeysAndRowsTest, AFileInASortedListIsChosenOrTheClickHasFailed) {
     click("View");
     click("List View");
     ASSERT_TRUE(comes("1.txt")) << seen.toStdString();
-    EXPECT_TRUE(click("Date Modified").succeeded());
-    auto clicked = click("1.txt");
+    auto clicked = click("Date Modified");
+    EXPECT_TRUE(clicked.output.contains("rows in their old order")) << clicked.output.toStdString();
+    clicked = click("1.txt");
     EXPECT_TRUE(clicked.output.contains("The click chose \"3.txt\"")) << clicked.output.toStdString();
     click("View");
     EXPECT_TRUE(click("Reload").succeeded());
