@@ -134,6 +134,27 @@ static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other)
     return contents(one) == contents(other);
 }
 
+// GTK 3 reports the rows of a list in their old order after it was sorted, so a click on a row may choose another one. File
+// managers name what is chosen in their status line: "letter.pdf" | 20 kB.
+static QString chosenInstead(const Element& row, const ScreenSnapshot& look) {
+    static const std::set<Role> entries{Role::row, Role::cell};
+    static const QString marks = "\"'“”„‟«»‹›‘’「」『』";
+    auto line = WindowText::status(look).value_or("");
+    if (!entries.contains(row.role) || !row.frame || line.isEmpty()) return {};
+    QString chosen;
+    for (const auto& one : look.elements) {
+        auto at = one.label().isEmpty() ? -1 : line.indexOf(one.label());
+        auto end = at + one.label().size();
+        bool isNamed =
+            at > 0 && end < line.size() && marks.contains(line[at - 1]) && marks.contains(line[end]);
+        if (!isNamed || !entries.contains(one.role) || !one.frame) continue;
+        auto middle = one.frame->center().y();
+        if (middle > row.frame->top() && middle < row.frame->bottom()) return {};
+        chosen = one.label();
+    }
+    return chosen;
+}
+
 // A control such as a star or a tick box, which looks different once it is pressed.
 static bool isSwitch(const Element& control) {
     static const Phrases names{"star",    "starred", "sao",    "important", "quan trọng",
@@ -579,11 +600,26 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             + "] is a list whose app does not tell what it offers. Tell the person, who "
               "chooses there.");
     }
+    auto other = click.latest() ? chosenInstead(target, *click.latest()) : QString();
+    if (!other.isEmpty()) {
+        co_return ToolResult::failed("Not chosen: " + ScreenSnapshot::quoted(target.label())
+                                     + ". The click chose " + ScreenSnapshot::quoted(other) + ", because "
+                                     + look->appName
+                                     + " still tells its rows in the order from before they were sorted. "
+                                       "Reload the list first (Reload "
+                                       "or Refresh in the View menu), then click again.\n"
+                                     + WindowText::render(click.latest(), scope));
+    }
     auto result = ToolResult::ok("Clicked [" + QString::number(number) + "] "
                                  + ScreenSnapshot::quoted(target.name(), 60) + ".");
     if (const auto& change = click.change()) {
         result.output += "\nThe control now reads " + ScreenSnapshot::quoted(change->after) + " (it read "
                          + ScreenSnapshot::quoted(change->before) + ").";
+    }
+    if (target.identifier == "sorts-unseen") {
+        result.output += "\nIf that sorted the list, " + look->appName
+                         + " still tells its rows in their old order. Reload it (Reload or Refresh in the "
+                           "View menu) before you choose a row.";
     }
     if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
         result.output += "\nThe control still reads " + ScreenSnapshot::quoted(click.before()) + ".";

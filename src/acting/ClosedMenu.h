@@ -18,6 +18,8 @@ public:
     // The menu that a press on `opener` opened in this one, as `look` shows it.
     ClosedMenu with(const Element& opener, SnapshotPointer look) const;
 
+    // Whether the look shows the menu as if it were open.
+    bool isShownIn(const SnapshotPointer& look) const { return m_look && look == m_look; }
     // Whether the element of that look is in the menu.
     bool holds(const Element& element, const SnapshotPointer& look) const;
 

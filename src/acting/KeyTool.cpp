@@ -1,6 +1,7 @@
 // Presses one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "acting/ClosedMenu.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 #include "platform/Permissions.h"
@@ -128,6 +129,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
                "Delete button; the person approves it first.";
     }
+    if (focused && (submits(key) || key == "space") && FileDialog::isEntry(*focused, look))
+        return "Blocked: folders are not browsed here. Fill the name with the file's whole path.";
     return {};
 }
 
@@ -152,6 +155,25 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     co_return isPressed;
 }
 
+// For an app that tells only in front what has the keyboard. `reason` says why the key was not pressed.
+static Task<bool> judgeAndPress(Services services, QString name,
+                                std::shared_ptr<std::optional<QString>> reason, RequestScope scope) {
+    co_await services.clock.sleep(150ms, scope.stop);
+    auto look = co_await services.screen.look(scope);
+    *reason = refusal(services, name, *look, scope);
+    if (*reason) co_return false;
+    co_return co_await press(services, keys().at(name), scope);
+}
+
+// Whether the model still sees a menu that was closed once it was read. Then it no longer does.
+static bool leavesClosedMenu(const RequestScope& scope) {
+    auto& task = scope->part<ScreenTask>();
+    bool wasShown = task.closedMenu || scope->part<ClosedMenu>().isShownIn(task.shown);
+    task.closedMenu.reset();
+    scope->part<ClosedMenu>() = {};
+    return wasShown;
+}
+
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
     auto given = arguments["key"].stringValue();
     if (!given) co_return ToolResult::failed("key is required.");
@@ -159,6 +181,11 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto key = keys().find(name);
     if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
 
+    // The key would reach the window, and some windows close at once.
+    if (name == "escape" && leavesClosedMenu(scope)) {
+        co_return co_await WindowText::after(ToolResult::ok("The menu is closed."), services.screen,
+                                             services.clock, scope);
+    }
     co_await services.screen.activateTarget(scope);
     // An open file dialog gets the keys, whatever the window behind it shows. A page can open one with any button.
     auto app = services.screen.targetApp(scope);
@@ -180,15 +207,13 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     }
     // A page in the background that nobody has touched yet silently ignores keys.
     bool isHeard = true;
+    auto blocked = std::make_shared<std::optional<QString>>();
     try {
         auto look = co_await services.screen.look(scope);
-        if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
-        const auto* focused = placeOfKey(*look, scope);
-        if (focused && (submits(name) || name == "space") && FileDialog::isEntry(*focused, *look))
-            co_return ToolResult::failed(
-                "Blocked: folders are not browsed here. Fill the name with the file's whole path.");
-        isHeard = !look->hasWebContent() || placeOfKey(*look, scope)
-                  || !services.screen.pointer.backgroundApp(scope);
+        *blocked = refusal(services, name, *look, scope);
+        bool tellsPlace = placeOfKey(*look, scope) || !services.screen.pointer.backgroundApp(scope);
+        if (*blocked && tellsPlace) co_return ToolResult::failed(**blocked);
+        isHeard = tellsPlace || !(*blocked || look->hasWebContent());
     } catch (const ScreenFailure& failure) {
         // Escape may close the question that keeps the window from being read.
         if (name != "escape" || failure.kind != ScreenFailure::Kind::awaitsAnswer)
@@ -199,8 +224,11 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!pressed && reason.isEmpty()) {
         std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };
+        if (blocked->has_value()) work = [=] { return judgeAndPress(services, name, blocked, scope); };
+        blocked->reset();
         pressed = co_await services.screen.inFront("press a key", {}, work, scope);
     }
+    if (*blocked) co_return ToolResult::failed(**blocked);
     if (!pressed) {
         if (!reason.isEmpty()) co_return ToolResult::failed("Not pressed: " + name + ". " + reason);
         co_return ToolResult::failed("Not pressed: " + name

@@ -111,7 +111,10 @@ Task<TextInserter::Field> TextInserter::focusedField(App app) const {
         if (facts) field.before = facts->value;
         field.isTerminal = facts && facts->subrole == Subrole::terminal;
         field.isControl = facts && ElementRoles::acts(facts->role) && facts->role != Role::incrementor;
+        field.isDisplay = facts && ElementRoles::text.contains(facts->role);
     }
+    // What it shows proves nothing of what was typed.
+    if (field.isDisplay) field.handle.reset();
     co_return field;
 }
 
@@ -220,6 +223,8 @@ Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Opt
                                                       RequestScope scope) {
     auto name = nameOf(app);
     auto field = co_await focusedField(app);
+    // A calculator that has "12+30" pasted takes the digits only.
+    if (field.isDisplay && !options.background) co_return co_await typed(text, app, scope);
     auto before = co_await m_computer.clipboard.forms();
     throwIfStopped(scope.stop);
     // The clipboard could not be restored after a paste.

@@ -76,6 +76,8 @@ private:
         bool isTerminal = false;
         // A button or a menu, which would take letters for presses.
         bool isControl = false;
+        // A text that nobody can write, such as a calculator's number. The app takes keys all the same.
+        bool isDisplay = false;
     };
     enum class Landed { yes, changed, no, unknown };
     Task<Field> focusedField(App app) const;

@@ -26,8 +26,7 @@ static bool asksForFile(const ScreenSnapshot& look) {
     return panel != look.elements.end() && !FileDialog::isForSaving(look.subtree(panel->index));
 }
 
-// Nothing while a menu is open, because the line then explains the menu's entries.
-static std::optional<QString> status(const ScreenSnapshot& look) {
+std::optional<QString> WindowText::status(const ScreenSnapshot& look) {
     static const std::set<Role> menus{Role::menu, Role::menuItem};
     bool isMenuOpen = std::ranges::any_of(look.elements, [&](const Element& one) {
         return one.role == Role::menuItem && menus.contains(look.element(*one.parent)->role);
@@ -239,8 +238,9 @@ Task<ToolResult> WindowText::after(ToolResult done, ScreenSession& screen, Clock
     try {
         auto look = co_await screen.look(scope);
         done.output += "\n" + render(look, scope);
-    } catch (const ScreenFailure&) {
-        // The action is done, and only the view is missing.
+    } catch (const ScreenFailure& failure) {
+        // The window may have gone with the action.
+        done.output += "\n" + failure.description;
     }
     co_return done;
 }

@@ -16,6 +16,9 @@ void noteSeen(const ScreenSnapshot& look, const RequestScope& scope);
 // Where something can be written and how it is sent; nothing if there is no such field.
 std::optional<QString> composeHint(const ScreenSnapshot& look, const ScreenTask& task);
 
+// The status line, empty if there is none. Nothing while a menu is open, because the line then explains the menu's entries.
+std::optional<QString> status(const ScreenSnapshot& look);
+
 enum class Scope { visible, full };
 QString text(const ScreenSnapshot& look, Scope scope);
 // The whole page only if the person's own words ask for it.

@@ -315,6 +315,22 @@ TEST_F(ClickToolsTest, ARowThatShowsAnotherEntryIsNotWhatWasClicked) {
     EXPECT_FALSE(click("Lan Trần").output.contains("now reads"));
 }
 
+// GTK 3 tells the rows of a sorted list in their old order. File managers name the chosen one.
+TEST_F(ClickToolsTest, AClickThatChoosesAnotherRowHasFailed) {
+    auto& elements = app.window().elements;
+    elements = {{.role = Role::row, .title = "letter.pdf"},
+                {.role = Role::row, .title = "old.tmp"},
+                {.title = "2 files", .identifier = "status-bar"}};
+    auto choose = [&] { elements.back().title = "\"old.tmp\" | 5 bytes"; };
+    app["letter.pdf"].onPress = app["old.tmp"].onPress = choose;
+    for (int times : {1, 2}) {
+        auto result = click("letter.pdf");
+        EXPECT_FALSE(result.succeeded()) << times;
+        EXPECT_TRUE(result.output.contains("The click chose \"old.tmp\"")) << result.output.toStdString();
+    }
+    EXPECT_TRUE(click("old.tmp").succeeded());
+}
+
 // GNOME on Wayland lets no app do it behind others.
 TEST_F(ClickToolsTest, AMenuThatDoesNotOpenIsReadAsItIs) {
     bool isNew = false;
@@ -672,6 +688,49 @@ TEST_F(KeyToolTest, EscapeClosesAQuestionThatNobodyCanRead) {
     EXPECT_TRUE(desktop.input.keys.empty());
     EXPECT_TRUE(press("escape").succeeded());
     EXPECT_EQ(desktop.input.keys, std::vector<QKeyCombination>{Qt::Key_Escape});
+}
+
+// A viewer of pictures closes with Escape. Its menu has closed once it was read.
+TEST_F(KeyToolTest, EscapeThatIsMeantForAMenuReachesNoWindow) {
+    focusOn({.role = Role::row, .title = "A picture"});
+    auto& elements = app.window().elements;
+    elements.push_back({.role = Role::menuItem, .title = "Edit", .onPress = [&] {
+                            desktop.input.isMenuOpen = true;
+                            elements.push_back({.role = Role::menuItem, .title = "Rotate"});
+                        }});
+    desktop.input.onMenuClosed = [&] { elements.resize(2); };
+    Subscription closing;
+    app["Edit"].onKey = [&](QKeyCombination) {
+        closing = desktop.clock.after(10ms, [&] { desktop.apps.end(app); });
+        return true;
+    };
+    EXPECT_TRUE(click("Edit").output.contains("Rotate"));
+    auto result = press("escape");
+    EXPECT_TRUE(result.output.startsWith("The menu is closed.")) << result.output.toStdString();
+    EXPECT_FALSE(result.output.contains("Rotate"));
+    EXPECT_TRUE(app.isRunning());
+    result = press("escape");
+    EXPECT_TRUE(result.output.startsWith("Pressed escape.\nChat has closed.")) << result.output.toStdString();
+}
+
+// GTK 3 tells only there what has the keyboard.
+TEST_F(KeyToolTest, ReturnBehindOthersIsJudgedInFront) {
+    for (bool sends : {false, true}) {
+        focusOn({.role = sends ? Role::textArea : Role::row, .title = "Message"});
+        app.takesInputBehind = false;
+        auto watching =
+            desktop.apps.activated.connect([this, focused = app.window().focused](const App& now) {
+                app.window().focused = now.name == app.name ? focused : 0;
+            });
+        auto& notes = desktop.apps.open({.name = "Notes"});
+        auto result = press("return");
+        EXPECT_EQ(result.succeeded(), !sends) << result.output.toStdString();
+        EXPECT_EQ(result.output.contains("sends what is written there"), sends);
+        EXPECT_EQ(desktop.input.keys.size(), sends ? 0u : 1u);
+        EXPECT_EQ(desktop.apps.inFront(), &notes);
+        desktop.apps.end(notes);
+        desktop.apps.bringToFront(&app);
+    }
 }
 
 // What the bar suggests, and Return in it, open an address as open_url does.

@@ -679,6 +679,21 @@ TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {
         "the send button [2]."));
 }
 
+// A calculator takes only the digits of what is pasted: "1230".
+TEST_F(TypeTextTest, WhereNoFieldHasTheKeyboardEveryKeyIsTyped) {
+    QString keys;
+    app.window().elements = {{.role = Role::staticText, .title = "0"}};
+    auto& display = app["0"];
+    display.alters = [&](const QString& text) { return keys = text; };
+    display.onKey = [&](QKeyCombination key) {
+        if (key == (Qt::CTRL | Qt::Key_V)) keys = "1230";
+        return true;
+    };
+    await(node().focus({}));
+    EXPECT_TRUE(type("12+30").succeeded());
+    EXPECT_EQ(keys, "12+30");
+}
+
 // It would take the space for a press.
 TEST_F(TypeTextTest, NoButtonGetsTheLetters) {
     app.window().elements.push_front({.role = Role::button, .title = "Zoom"});

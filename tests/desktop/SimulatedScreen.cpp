@@ -282,7 +282,8 @@ static SimulatedElement* withKeyboard(SimulatedWindow* window) {
 
 static void typeInto(SimulatedElement& element, const QString& text) {
     if (element.role == Role::incrementor) return element.write(text);
-    if (!ElementRoles::editable.contains(element.role)) return;
+    bool isDisplay = element.role == Role::staticText && element.alters;
+    if (!ElementRoles::editable.contains(element.role) && !isDisplay) return;
     auto before = std::exchange(element.isAllSelected, false) ? QString() : element.value.value_or("");
     element.write(std::exchange(element.isCaretAtStart, false) ? text + before : before + text);
 }

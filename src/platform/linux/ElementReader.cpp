@@ -254,6 +254,8 @@ struct ElementReader::Reading : std::enable_shared_from_this<Reading> {
         if (role == AtSpi::Role::listItem && states.has(State::selected)) facts.value = "1";
         if (role == AtSpi::Role::form) facts.subrole = Subrole::form;
         if (role == AtSpi::Role::statusBar) facts.identifier = "status-bar";
+        bool isHeader = role == AtSpi::Role::columnHeader || role == AtSpi::Role::tableColumnHeader;
+        if (isHeader && toolkit.keepsOldRows) facts.identifier = "sorts-unseen";
         static const std::set<AtSpi::Role> open{AtSpi::Role::comboBox, AtSpi::Role::menu,
                                                 AtSpi::Role::menuItem, AtSpi::Role::treeItem,
                                                 AtSpi::Role::tableRow, AtSpi::Role::listItem};

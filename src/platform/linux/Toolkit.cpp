@@ -16,7 +16,11 @@ const Toolkit& Toolkit::named(const QString& name, const QString& version) {
          .namesByClass = true,
          .takesNewTextForSaved = true},
         // GTK 3, and LibreOffice.
-        {.name = "gtk", .keepsOldFocus = true, .toolbarsKeepFocus = true, .misplacesRows = true},
+        {.name = "gtk",
+         .keepsOldFocus = true,
+         .toolbarsKeepFocus = true,
+         .misplacesRows = true,
+         .keepsOldRows = true},
         {.name = "Qt",
          .forgetsControls = true,
          .keepsOldFocus = true,

@@ -28,6 +28,8 @@ struct Toolkit {
     bool givesTabsFocus = false;
     // A tree reports its rows one row too high for a click.
     bool misplacesRows = false;
+    // A list that was sorted still reports its rows in their old order.
+    bool keepsOldRows = false;
     // Shows web pages, whose elements have attributes. A closed list may report its choice only as the name of its menu.
     bool showsPages = false;
     // Toolbars and lists scroll without saying so.
