@@ -54,7 +54,10 @@ static std::optional<QString> refusalForControl(const Element& field, int number
             return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
     }
     if (ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role)) return {};
-    if (!ElementRoles::acts(field.role) && !judge(field, look).acts()) return {};
+    // "B3 60". The row of a file manager would take the text for a command.
+    static const QRegularExpression cell("^[A-Z]{1,3}\\d+\\b");
+    bool isEntry = field.role == Role::row || (field.role == Role::cell && !field.label().contains(cell));
+    if (!ElementRoles::acts(field.role) && !isEntry && !judge(field, look).acts()) return {};
     return "Not filled: [" + QString::number(number)
            + "] is no text field. Call look_at_screen and use the number of a field.";
 }

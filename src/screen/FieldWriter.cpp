@@ -207,7 +207,11 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
             co_return filled("Filled " + m_name + ", which works out to "
                              + ScreenSnapshot::quoted(shown.value_or(""), 120) + ".");
         }
-        if (now != wanted && !(m_keepsOld && now.contains(wanted)) && !isSameNumber(now, wanted)) {
+        // An entry of a list begins with its number.
+        static const QRegularExpression number(R"(^(?:\d+[.)]|\p{P}|\p{S})\s+)");
+        bool isEntry = QString(now).remove(number) == QString(wanted).remove(number);
+        if (now != wanted && !isEntry && !(m_keepsOld && now.contains(wanted))
+            && !isSameNumber(now, wanted)) {
             co_return filled("Filled " + m_name + ", but it now reads "
                              + ScreenSnapshot::quoted(shown.value_or(""), 120)
                              + " — not exactly what was asked. Fill it again.");
@@ -270,6 +274,17 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
     if (hidesText) {
         co_return ToolResult::failed(
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
+    }
+    // In a document of several paragraphs, that would select them all.
+    auto isParagraph = [&](const Element& one) {
+        return one.role == Role::textArea && one.parent == m_field.parent && one.label().isEmpty();
+    };
+    if (isParagraph(m_field) && !m_look->hasWebContent()
+        && std::ranges::count_if(m_look->elements, isParagraph) > 1) {
+        co_return ToolResult::failed(
+            "Not filled: " + m_name
+            + " is one paragraph of several, and takes no new text as a whole. Click "
+              "it, then use press_key and type_text.");
     }
     // Selects the old text, so that the new one replaces it in one step. Not in a spreadsheet: that would select all cells,
     // and a text replaces the chosen cell anyway.

@@ -71,6 +71,7 @@ private:
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
+    bool replaceBehindNumber(const ElementHandle& paragraph, const QString& text);
 
     const Toolkit& toolkit(const ElementHandle& element);
     // GTK 4 does not mark its dialogs as dialogs.
@@ -759,7 +760,27 @@ bool LinuxAccessibility::Bus::replaceText(const ElementHandle& field, const QStr
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
     if (setNumber(field, text)) return true;
     if (toolkit(field).takesNewTextForSaved) return replaceText(field, text);
-    return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
+    auto shown = [&] { return ask<QString>(field, AtSpi::textInterface, "GetText", {0, -1}); };
+    auto before = shown();
+    if (!hearsOfNewText(field) || !act(field, AtSpi::editableText, "SetTextContents", {text})) return false;
+    bool isParagraph = ask<AtSpi::Role>(field, AtSpi::accessible, "GetRole") == AtSpi::Role::paragraph;
+    return !isParagraph || before == text || shown() != before || replaceBehindNumber(field, text);
+}
+
+// LibreOffice reports the number of a list's entry as a part of its text, "2. Milk", and takes no change that touches it.
+bool LinuxAccessibility::Bus::replaceBehindNumber(const ElementHandle& paragraph, const QString& text) {
+    constexpr int longest = 12;
+    auto length = [&] { return property(paragraph, AtSpi::textInterface, "CharacterCount").toInt(); };
+    int before = length();
+    for (int start = 1; start < std::min(before, longest); ++start) {
+        act(paragraph, AtSpi::editableText, "DeleteText", {start, before});
+        if (length() == before) continue;
+        auto number = ask<QString>(paragraph, AtSpi::textInterface, "GetText", {0, start});
+        auto own = text.startsWith(number) ? text.sliced(number.size()) : text;
+        return own.isEmpty()
+               || act(paragraph, AtSpi::editableText, "InsertText", {start, own, int(own.toUtf8().size())});
+    }
+    return false;
 }
 
 bool LinuxAccessibility::Bus::insertText(const ElementHandle& field, const QString& text) {

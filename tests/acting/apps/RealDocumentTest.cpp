@@ -39,6 +39,17 @@ TEST_F(RealAppsTest, WhatIsAddedToALetterTakesNothingAway) {
     EXPECT_TRUE(typed.succeeded()) << typed.output.toStdString();
     for (const auto& text : {first, QString("Many thanks"), QString("Linh, 0151 2200")})
         EXPECT_TRUE(paragraph(text)) << text.toStdString();
+
+    // The number of a list's entry takes no change.
+    call("click", {{"element", paragraph("Many thanks")->index}});
+    const auto& shown = scope->part<ScreenTask>().shown->elements;
+    auto list = std::ranges::find_if(shown, [](const auto& one) { return one.label() == "Ordered List"; });
+    ASSERT_NE(list, shown.end());
+    call("click", {{"element", list->index}});
+    ASSERT_TRUE(runUntil([&] { return paragraph("1. Many thanks"); }));
+    call("fill", {{"element", paragraph("1. Many thanks")->index}, {"text", "Thank you"}});
+    for (const auto& text : {first, QString("1. Thank you"), QString("Linh, 0151 2200")})
+        EXPECT_TRUE(paragraph(text)) << text.toStdString();
 }
 
 } // namespace orvane
