@@ -283,11 +283,9 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (m_wasPressed) {
         co_await watch(700ms);
-        // "Save As…" has only asked a question yet, and "Save" saves the same again, so a second click is safe.
-        auto label = m_target.label();
-        bool onlyAsks = label.endsWith("…") || label.endsWith("...") || PressWords::onlyShow(label);
+        // The app has only asked a question yet, so a second click is safe.
         std::function<Task<bool>()> work = [this] { return clickInstead(); };
-        if (m_isWaiting && onlyAsks) co_await m_services.screen.inFront("click", {}, work, m_scope);
+        if (m_isWaiting) co_await m_services.screen.inFront("click", {}, work, m_scope);
         co_await readClosedMenu();
         co_return std::nullopt;
     }
