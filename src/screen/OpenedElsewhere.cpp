@@ -14,8 +14,9 @@ void OpenedElsewhere::note(const Platform& computer, const App& working) {
         // A dialog belongs to the app that asked for it.
         if (!m_known || m_known->contains(window.id) || window.owner || window.pid == working.pid) continue;
         auto app = std::ranges::find(apps, window.pid, &App::pid);
-        if (app != apps.end() && app->kind == App::Kind::regular && !app->name.isEmpty())
-            m_apps.insert(app->name);
+        if (app == apps.end() || app->kind != App::Kind::regular || app->name.isEmpty()) continue;
+        m_apps.insert(app->name);
+        m_last = window.id;
     }
     m_known = open;
 }
@@ -26,6 +27,11 @@ QString OpenedElsewhere::told() {
         text +=
             "\n" + name + " has opened a window meanwhile. To work there, call open_app(\"" + name + "\").";
     return text;
+}
+
+bool OpenedElsewhere::isInFront(const Platform& computer) const {
+    auto windows = computer.windows.all();
+    return !windows.empty() && windows.front().id == m_last;
 }
 
 } // namespace orvane

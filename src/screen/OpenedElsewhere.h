@@ -18,11 +18,14 @@ public:
     void note(const Platform& computer, const App& working);
     // One line for each such app, for the model, once. Empty when there is none.
     QString told();
+    // Whether the last of these windows is what the person sees.
+    bool isInFront(const Platform& computer) const;
 
 private:
     // Absent before the first look.
     std::optional<std::set<quint64>> m_known;
     std::set<QString> m_apps;
+    quint64 m_last = 0;
 };
 
 } // namespace orvane

@@ -6,6 +6,7 @@
 #include "request/Understanding.h"
 #include "screen/ComposeReader.h"
 #include "screen/FocusArbitrator.h"
+#include "screen/OpenedElsewhere.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "web/TabInventory.h"
@@ -207,6 +208,8 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
 Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope) {
     auto ending = this->ending(request, done, scope);
     if (ending.verdict != TabEnding::Verdict::bringForward || !done.acted) co_return;
+    // A file that was opened in the file manager is in front already.
+    if (scope->part<OpenedElsewhere>().isInFront(m_computer)) co_return;
     throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
     if (!app) co_return;

@@ -2,6 +2,7 @@
 
 #include "SmallSite.h"
 #include "request/Understanding.h"
+#include "screen/OpenedElsewhere.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "system/ToolBench.h"
@@ -355,6 +356,18 @@ TEST_F(TabToolsTest, ThePageThatWasAskedForComesBeforeTheBrowsersOtherWindows) {
     EXPECT_NE(desktop.apps.all().front().title, "Shop") << "not while Orvane works";
     finish("the shop please", {.acted = true});
     EXPECT_EQ(desktop.apps.all().front().title, "Shop");
+}
+
+TEST_F(TabToolsTest, AFileThatWasOpenedInTheFileManagerStaysInFront) {
+    desktop.apps.open({.name = "Files", .firstWindow = "Documents"});
+    auto files = *desktop.apps.frontmost();
+    scope->part<WorkingApp>().app = files;
+    scope->part<OpenedElsewhere>().note(desktop, files);
+    desktop.apps.open({.name = "Viewer", .firstWindow = "Card.pdf"});
+    scope->part<OpenedElsewhere>().note(desktop, files);
+    says("open the card");
+    finish("open the card", {.acted = true});
+    EXPECT_EQ(desktop.apps.frontmost()->name, "Viewer");
 }
 
 TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
