@@ -2,6 +2,7 @@
 
 #include "acting/ElementNumber.h"
 #include "acting/ScreenAgentTools.h"
+#include "platform/ControlNumber.h"
 #include "platform/Windows.h"
 #include "screen/WindowText.h"
 #include "tools/StepTexts.h"
@@ -115,8 +116,9 @@ static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional
     const auto* shown = element ? task.element(*element) : nullptr;
     auto seen = shown ? task.shown->shownPart(*shown) : QRectF();
     std::optional<QRectF> window;
+    SnapshotPointer look;
     try {
-        auto look = co_await services.screen.look(scope);
+        look = co_await services.screen.look(scope);
         window = look->elements.front().frame;
     } catch (const ScreenFailure& failure) {
         // A window that cannot be read can still scroll.
@@ -129,7 +131,14 @@ static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional
     if (!window) co_return std::nullopt;
     // A list can be far longer than its window.
     auto visible = seen.intersected(*window);
-    co_return visible.isEmpty() ? window->center() : visible.center();
+    auto point = visible.isEmpty() ? window->center() : visible.center();
+    // The wheel turns numbers and changes what a closed list has chosen.
+    for (const auto& one : look ? look->elements : std::vector<ScreenSnapshot::Element>()) {
+        bool turns = ControlNumber::isHeldBy(one.role) || one.role == Role::popUpButton
+                     || (one.role == Role::textField && one.focused);
+        if (turns && one.frame && one.frame->contains(point)) point.setX(one.frame->left() - 2);
+    }
+    co_return point;
 }
 
 static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF> at, RequestScope scope) {

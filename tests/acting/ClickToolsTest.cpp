@@ -858,6 +858,10 @@ TEST_F(LookToolsTest, AScrollThatDidNotHappenIsAFailure) {
 TEST_F(LookToolsTest, TheWheelTurnsOverTheWindowWhateverWasSeenOfIt) {
     EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
     EXPECT_TRUE(app.window().bounds.contains(desktop.input.pointerAt));
+    QRectF number(desktop.input.pointerAt - QPointF(20, 10), QSizeF(40, 20));
+    app.window().elements = {{.role = Role::incrementor, .title = "Euro a month", .frame = number}};
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
+    EXPECT_FALSE(number.contains(desktop.input.pointerAt)) << "it would count down";
 
     auto& terminal = desktop.apps.open({.name = "Terminal"});
     terminal.answersAfter = 1h;
