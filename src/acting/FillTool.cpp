@@ -12,6 +12,7 @@
 #include "screen/BeforePress.h"
 #include "screen/ComposeReader.h"
 #include "screen/FileDialog.h"
+#include "screen/OwnEmail.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/TaskPlan.h"
@@ -191,6 +192,22 @@ static Task<ToolResult> fillPath(int number, QString path, Services services, Re
     co_return filled;
 }
 
+// The letter that is answered or forwarded stays below the new text.
+static FieldWriter::Old oldIn(const Element& field, const ScreenSnapshot& look, const QString& text,
+                              const RequestScope& scope) {
+    auto area = ComposeReader::area(field.index, look);
+    auto there = field.value.value_or("").simplified();
+    bool goesOn =
+        area && std::ranges::any_of(area->fields, [&](int index) {
+            const auto& one = *look.element(index);
+            return ComposeReader::subjectWords.isIn(one.label()) && OwnEmail::goesOn(one.value.value_or(""));
+        });
+    bool isKept = goesOn && field.role == Role::textArea && !there.isEmpty()
+                  && !text.simplified().contains(Text::first(there, 40))
+                  && !scope->part<ScreenTask>().typedInto(field.node);
+    return isKept ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
+}
+
 static Task<ToolResult> performFill(Services services, JsonObject arguments, RequestScope scope) {
     auto given = elementNumber(arguments);
     if (!given || !arguments["text"].stringValue())
@@ -245,7 +262,8 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     bool isPath = text.startsWith('/') && FileDialog::isIn(*look);
     ToolResult filled;
     if (isPath) filled = co_await fillPath(number, text, services, scope);
-    if (!isPath) filled = co_await services.writer.fill(number, text, scope);
+    auto old = oldIn(field, *look, text, scope);
+    if (!isPath) filled = co_await services.writer.fill(number, look, text, scope, old);
     // For example the font and its size. Thunderbird has the recipients in a toolbar, where Return does nothing more.
     bool isInToolbar = look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()
                        && !ComposeReader::area(field.index, *look);

@@ -325,6 +325,18 @@ TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     }
 }
 
+TEST_F(FillToolTest, WhatIsForwardedStaysBelowTheNewText) {
+    app.window().elements = {{.role = Role::textField, .title = "To", .value = "lan@example.com"},
+                             {.role = Role::textField, .title = "Subject", .value = "Fwd: Lunch"},
+                             {.role = Role::textArea, .title = "Message body", .value = "Lunch at one? Minh"},
+                             {.role = Role::button, .title = "Send"}};
+    EXPECT_TRUE(fill("Message body", "FYI").succeeded());
+    auto body = *app["Message body"].value;
+    EXPECT_TRUE(body.startsWith("FYI") && body.endsWith("Lunch at one? Minh")) << qPrintable(body);
+    EXPECT_TRUE(fill("Message body", "For you. Lunch at one? Minh").succeeded());
+    EXPECT_EQ(app["Message body"].value, "For you. Lunch at one? Minh");
+}
+
 // A click would set a slider to wherever it lands.
 TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     app.window().elements = {{.role = Role::slider, .title = "Volume", .value = "20"},
