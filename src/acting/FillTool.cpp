@@ -277,6 +277,8 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     }
     auto result = co_await WindowText::after(filled, services.screen, services.clock, scope);
     if (filled.succeeded()) PersonsText::noteWanted(field, *look, text, scope);
+    bool isDocument = field.role == Role::textArea && !ComposeReader::area(field.index, *look);
+    if (filled.succeeded() && isDocument) result.deeds = {Deed::text};
     co_return result;
 }
 

@@ -637,7 +637,9 @@ bool AgentLoop::hasRun(Deed deed) const {
 }
 
 // The letter became a document, or the person already saw the message and may have refused it.
-bool AgentLoop::letterIsElsewhere() const { return m_sendConcluded || hasRun(Deed::fileWrite); }
+bool AgentLoop::letterIsElsewhere() const {
+    return m_sendConcluded || hasRun(Deed::fileWrite) || hasRun(Deed::text);
+}
 
 // Also at a later time, if that was all to do.
 bool AgentLoop::letterIsSent() const {
