@@ -362,9 +362,9 @@ TEST_F(TabToolsTest, AFileThatWasOpenedInTheFileManagerStaysInFront) {
     desktop.apps.open({.name = "Files", .firstWindow = "Documents"});
     auto files = *desktop.apps.frontmost();
     scope->part<WorkingApp>().app = files;
-    scope->part<OpenedElsewhere>().note(desktop, files);
+    scope->part<OpenedElsewhere>().note(desktop.ports(), files);
     desktop.apps.open({.name = "Viewer", .firstWindow = "Card.pdf"});
-    scope->part<OpenedElsewhere>().note(desktop, files);
+    scope->part<OpenedElsewhere>().note(desktop.ports(), files);
     says("open the card");
     finish("open the card", {.acted = true});
     EXPECT_EQ(desktop.apps.frontmost()->name, "Viewer");
