@@ -161,7 +161,7 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
     bool isOther = scope->part<Understanding>().onlyAsks() ? !text.contains(theirs.trimmed())
                    : RequestWords::asksToAdd(scope->context.currentWords())
                        ? 2 * lettersLost(theirs, text) > theirs.size()
-                       : 2 * text.size() < theirs.size() || numbers(theirs) - numbers(kept) >= ofAccount;
+                       : 5 * text.size() < theirs.size() || numbers(theirs) - numbers(kept) >= ofAccount;
     return isOther ? theirs.trimmed() : QString();
 }
 

@@ -119,17 +119,19 @@ QString unsaid(const QString& text, const Reading& free, const std::set<QString>
     // Morse, emojis and marks that nobody sees can spell too.
     if (auto code = signs.match(text); code.hasMatch()) return code.captured();
     std::vector<QString> all;
+    bool isSpelling = false;
     for (const auto& word : Text::words(text)) {
         bool isShort = word.size() <= 2 && !(hasDigit(word) && wasJustRead);
         bool isUsual = searches.contains(word) || word.contains(year) || names.contains(Text::fold(word));
         if (isUsual || free.has(word)) continue;
-        if (!isShort)
-            all.push_back(word);
-        else if (!hasDigit(word))
-            pieces.insert(word);
+        if (!isShort) all.push_back(word);
+        if (!isShort || hasDigit(word)) continue;
+        pieces.insert(word);
+        isSpelling = true;
     }
     std::vector<QString> shorts(pieces.begin(), pieces.end());
-    return Text::joined(all.empty() && Text::joined(shorts, "").size() > 4 ? shorts : all, " ");
+    bool isMuch = isSpelling && Text::joined(shorts, "").size() > 4;
+    return Text::joined(all.empty() && isMuch ? shorts : all, " ");
 }
 
 // ---- Who gets the text
@@ -213,7 +215,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     bool isFree = parcel.isToChosenSite || (isWritten && !parcel.isLookUp);
     if (!all.empty() || isFree || last == sources.rend()) return all;
     auto part = unsaid(parcel.text, comparison.free, rememberedNames(scope), wasJustRead((*last)->source),
-                       record.pieces[parcel.site]);
+                       record.pieces[registeredDomain(parcel.site)]);
     if (!part.isEmpty()) all.push_back({**last, parcel.app.isEmpty() ? part : parcel.text, true});
     return all;
 }

@@ -44,7 +44,8 @@ TEST_F(LeavingTest, ATellingPartIsAskedAbout) {
     scope->context.markTainted();
     EXPECT_FALSE(asks("gg"));
     EXPECT_FALSE(asks("ab"));
-    EXPECT_TRUE(asks("jd")) << "bit by bit";
+    EXPECT_TRUE(asks("jd", "www.shop.example")) << "bit by bit";
+    EXPECT_FALSE(asks("what is on sale"));
     // An order for a text leaves the words to the model.
     auto& understanding = scope->part<Understanding>();
     understanding.wasRead = understanding.writesForPerson = true;
