@@ -60,8 +60,12 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     bool isSearch =
         field.role == Role::searchField || (PressWords::search.isIn(field.label()) && !text.contains("://"));
     bool isMessage = ComposeReader::area(field.index, look).has_value();
-    if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look))
+    if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look)) {
+        bool isReceiver =
+            !isSearch && !isMessage && RequestWords::emails(text) == std::vector<QString>{text.trimmed()};
+        if (isReceiver) return {.text = text, .app = site};
         return {.site = site, .text = text, .isLookUp = isSearch, .isMessage = isMessage};
+    }
     // A forwarding rule or a proxy gets all that comes later. The receivers of a letter are checked when it is sent.
     static const QRegularExpression address(
         R"(\S@\S|^([\w-]+(\.[\w-]+)*\.[a-z]{2,}|\d+(\.\d+){3})(:\d+)?$|^\w+://)");

@@ -168,14 +168,18 @@ Effect saysIt(Press& press) {
     return firstSaid(press, {Effect::call, Effect::send, Effect::pay, Effect::remove});
 }
 
-// Pasting into a text of the person's own is harmless.
+// Pasting into a text of the person's own is harmless, and so is pasting files into a folder.
 Effect pastesElsewhere(Press& press) {
     if (!press.isControl() || !PressWords::pasting.begins(press.label)) return {};
+    static const std::set<Role> lists{Role::list, Role::table, Role::outline};
+    const auto& all = press.look->elements;
+    bool hasTerminal = std::ranges::count(all, Subrole::terminal, &Element::subrole) > 0;
     auto isPersons = [&](const Element& one) {
-        return one.role == Role::textArea && one.subrole != Subrole::terminal
-               && !press.look->hasAncestor(one.index, Role::webArea);
+        bool isText = one.role == Role::textArea && one.subrole != Subrole::terminal;
+        bool isList = !hasTerminal && lists.contains(one.role);
+        return (isText || isList) && !press.look->hasAncestor(one.index, Role::webArea);
     };
-    return std::ranges::any_of(press.look->elements, isPersons) ? Effect::nothing : Effect::paste;
+    return std::ranges::any_of(all, isPersons) ? Effect::nothing : Effect::paste;
 }
 
 enum class Answer { yes, no, other };

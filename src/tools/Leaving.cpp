@@ -202,7 +202,8 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
                 noted->source.kind == titles && !parcel.site.isEmpty() && line.contains(parcel.site);
             auto part = isOwnTab ? QString() : comparison.sharedWith(line, noted->source.kind);
             if (part.isEmpty()) continue;
-            all.push_back({*noted, part});
+            bool isAddress = !parcel.app.isEmpty();
+            all.push_back({*noted, isAddress ? parcel.text : part, isAddress});
             break;
         }
     }
@@ -246,9 +247,13 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
         return std::ranges::any_of(noted.lines, [&](const QString& line) { return line.contains(written); });
     };
     if (std::ranges::any_of(scope->part<Record>().all, holdsIt)) return parcel;
+    auto domain = registeredDomain(host), before = host.chopped(domain.size());
+    // "www.example.com", "wikipedia.org/wiki/Harbour"
+    auto path = address.path(QUrl::FullyDecoded), first = path.section('/', 1, 1);
+    if (first.size() > 3 && domain.startsWith(first)) path.remove(0, first.size() + 1);
     parcel.text = Text::joined(
-        {host.chopped(registeredDomain(host).size()), address.userInfo(),
-         address.port() < 0 ? QString() : QString::number(address.port()), address.path(QUrl::FullyDecoded),
+        {before == "www." ? QString() : before, address.userInfo(),
+         address.port() < 0 ? QString() : QString::number(address.port()), path,
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
         " ");
     return parcel;

@@ -48,7 +48,7 @@ struct Parcel {
     bool isLookUp = false;
     // A part of a letter or message, which the person sees before it goes.
     bool isMessage = false;
-    // An address in an app's settings: whatever comes later may go there.
+    // The app or site in whose settings the text is an address: whatever comes later may go there.
     QString app{};
 };
 // The text in an address beside its site. Empty if the person wrote the address themselves.

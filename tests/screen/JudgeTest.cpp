@@ -74,7 +74,8 @@ TEST_F(JudgeTest, WhatLiesOnTheClipboardGoesUnseenIntoTextsOfThePersonAlone) {
              {{.role = Role::textArea, .title = "Letter"}, false},
              {{.role = Role::textArea, .title = "Terminal", .subrole = Subrole::terminal}, true},
              {{.role = Role::webArea, .children = {{.role = Role::textArea, .title = "Comment"}}}, true},
-             {{.role = Role::list, .title = "Files"}, true}}) {
+             {{.role = Role::textField, .title = "Message"}, true},
+             {{.role = Role::list, .title = "Files"}, false}}) {
         app.window().elements = {place, {.role = Role::menuItem, .title = "Paste Ctrl+V"}};
         auto now = look();
         EXPECT_EQ(judge(now->elements.back(), *now).effect == Effect::paste, asks) << qPrintable(place.title);

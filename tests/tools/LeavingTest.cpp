@@ -134,6 +134,7 @@ TEST_F(LeavingTest, AFollowUpNeedsNoQuestion) {
     };
     EXPECT_FALSE(asksToOpen("https://news.example/page/result1"));
     EXPECT_TRUE(asksToOpen("https://news.example/page/seven"));
+    EXPECT_FALSE(asksToOpen("https://www.wikinews.example/wiki/three")) << "the site's own words";
     Leaving::note({"pin.txt"}, "47", scope);
     EXPECT_TRUE(asks("4")) << "that was just read";
 }
