@@ -197,6 +197,7 @@ Surroundings::Own Surroundings::own() const {
 }
 
 QString Surroundings::entry() const {
+    if (m_control.role == Role::row || m_control.role == Role::cell) return m_control.label().simplified();
     auto alike = std::ranges::count_if(m_look.elements, [&](const Element& one) { return isAlike(one); });
     return alike > 1 || m_look.isListed(m_control.index) ? own().text : QString();
 }
