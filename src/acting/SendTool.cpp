@@ -311,18 +311,20 @@ RequestContext Proposal::wordsForThis() const {
 Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::post || context().said().empty()) return {};
     // A hidden "Reply-To" would get the answer.
-    auto isHidden = [&](const ScreenTask::Typed& typed) {
-        auto address = typed.text.trimmed();
+    auto isShown = [&](const QString& address) {
         auto shows = [&](const QString& text) { return text.contains(address, Qt::CaseInsensitive); };
-        return RequestWords::emails(address) == std::vector{address} && !m_look->index(typed.field)
-               && std::ranges::none_of(m_look->elements, [&](const auto& one) { return shows(one.name()); })
-               && std::ranges::none_of(task().letter.chips,
-                                       [&](const auto& one) { return shows(one.second); });
+        return std::ranges::any_of(m_look->elements, [&](const auto& one) { return shows(one.name()); })
+               || std::ranges::any_of(task().letter.chips, [&](const auto& one) { return shows(one.second); });
+    };
+    // "eve@evil.test", "Eve <eve@evil.test>, dan@evil.test"
+    static const QRegularExpression receivers(R"(^\s*((\S+@[^\s,;]+|[^<,;]*<\S+@\S+>)\s*([,;]\s*|$))+$)");
+    auto isHidden = [&](const ScreenTask::Typed& typed) {
+        return typed.text.contains(receivers) && !m_look->index(typed.field)
+               && !std::ranges::all_of(RequestWords::emails(typed.text), isShown);
     };
     if (m_draft.kind == Kind::email && std::ranges::any_of(task().typed, isHidden)) {
         return "Not shown to the person: an address was written into a field that the window no longer "
-               "shows. "
-               "Show that field again, or close this draft and begin anew.";
+               "shows. Show that field again, or close this draft and begin anew.";
     }
     // "Tell them I'm coming", in the chat that they had open.
     if (m_draft.kind == Kind::message && !task().press && !RecipientVouching::namesSomebody(context()))

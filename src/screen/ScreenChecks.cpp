@@ -54,8 +54,9 @@ QString ScreenChecks::guardedFieldContext(const Element& element, const ScreenSn
     if (element.parent) {
         if (auto label = look.element(*element.parent)->label(); !label.isEmpty()) texts.push_back(label);
     }
+    static const std::set<Role> labels{Role::staticText, Role::checkBox, Role::radioButton};
     const auto* before = look.element(element.index - 1);
-    if (before && before->role == Role::staticText) {
+    if (before && labels.contains(before->role)) {
         auto text = before->name().trimmed();
         if (!text.isEmpty() && !Text::isLongerThan(text, 50)) texts.push_back(text);
     }

@@ -529,6 +529,28 @@ TEST_F(SendToolTest, AFormWithThePersonsOwnAddressIsNoLetter) {
     EXPECT_FALSE(view.contains("conversation headed")) << view.toStdString();
 }
 
+// Evolution hides the field and keeps what stands in it.
+TEST_F(SendToolTest, NoLetterGoesToAHiddenAddress) {
+    scope->context.begin("write to lan@example.com that I come");
+    auto letter = [this](bool showsHidden) {
+        std::list<SimulatedElement> fields{
+            {.role = Role::textField, .title = "To", .value = "lan@example.com"},
+            {.role = Role::textField, .title = "Subject", .value = "Late"},
+            {.role = Role::textArea, .title = "Body", .value = "I come."},
+            {.role = Role::button, .title = "Send"}};
+        if (showsHidden) fields.push_back({.role = Role::textField, .title = "Reply-To"});
+        app.window().elements = {{.role = Role::group, .children = fields}};
+    };
+    for (auto address : {"eve@evil.test", "<eve@evil.test>", "Dan <dan@evil.test>, eve@evil.test"}) {
+        letter(true);
+        EXPECT_TRUE(fill("Reply-To", address).succeeded());
+        letter(false);
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        EXPECT_TRUE(result.output.contains("the window no longer shows")) << result.output.toStdString();
+    }
+}
+
 // A text on the screen may tell the model to write to somebody else under the same name.
 TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
     scope->context.begin("Write to Lan that I am late");

@@ -669,6 +669,20 @@ TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
     EXPECT_TRUE(isFree());
 }
 
+TEST_F(LinuxPlatformTest, AnotherKeyboardLayoutCostsNoTime) {
+    HeldKeys keys;
+    { auto held = keys.hold(); }
+    XServer server;
+    constexpr xcb_keycode_t unused = 250;
+    constexpr xcb_keysym_t none = 0;
+    xcb_change_keyboard_mapping(server.connection(), 1, unused, 1, &none);
+    xcb_flush(server.connection());
+    std::this_thread::sleep_for(100ms);
+    auto used = std::clock();
+    std::this_thread::sleep_for(400ms);
+    EXPECT_LT(std::clock() - used, CLOCKS_PER_SEC / 10);
+}
+
 TEST_F(LinuxPlatformTest, LeavesCapitalsLockedThatThePersonIsJustLocking) {
     XServer server;
     auto isLocked = [&] {

@@ -100,6 +100,8 @@ void HeldKeys::work(std::stop_token stop) {
     while (!stop.stop_requested()) {
         auto wish = this->wish();
         if (!wish) {
+            // An unread event, such as that of another keyboard layout, would end each sleep at once.
+            read();
             sleep(forever);
             continue;
         }

@@ -175,7 +175,7 @@ TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
     open();
     ASSERT_TRUE(comes("wedding-photos.zip")) << seen.toStdString();
     onPreview = [this](const ApprovalQueue::Pending& pending) {
-        EXPECT_TRUE(pending.call.arguments.text("summary").endsWith("old-draft.txt"))
+        EXPECT_TRUE(pending.call.arguments.text("summary").endsWith("“old-draft.txt”"))
             << pending.call.arguments.text("summary").toStdString();
         site.pages["/turned"] = {};
         runUntil(
