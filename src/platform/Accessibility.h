@@ -25,6 +25,9 @@ public:
 
     // The windows and dialogs of an app, its active one first. Empty for an app that describes none.
     virtual Task<std::vector<ElementHandle>> windows(int pid) = 0;
+    // Which one of the Windows (its id) an app's window is: several while that is unclear, the likeliest first. Nothing once it
+    // has closed. Certain while it has the keyboard, because the app tells which window does.
+    virtual Task<std::vector<quint64>> windowIds(ElementHandle window) = 0;
     // The app's element with the keyboard focus, or that would get it with the app in front; the window itself if no element
     // has it.
     virtual Task<std::optional<ElementHandle>> focused(int pid) = 0;

@@ -353,6 +353,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
         // A field that cannot be read could get the text twice.
         if (m_wasDelivered && m_keepsOld && !m_shownBefore) isBehind = false;
         if (m_wasDelivered && (isBehind || m_keepsOld)) break;
+        // The person may have gone elsewhere meanwhile.
+        if (m_wasDelivered) co_await m_screen.requirePage(m_scope);
     }
     // Some desktops do not let programs type. Then neither another field nor a click helps.
     auto reason = m_writer.m_permissions.reason(SystemPermission::inputMonitoring);
@@ -391,6 +393,8 @@ Task<ToolResult> FieldWriter::Filling::typeInFront() {
         auto done =
             co_await m_screen.arbitrator.withTemporaryFocus<std::optional<ToolResult>>(borrow, work, m_scope);
         if (done) co_return *done;
+    } catch (const UnclearWindow& unclear) {
+        co_return ToolResult::failed("Not typed: " + unclear.description);
     } catch (const FocusError&) {
         co_return isPaused();
     }

@@ -3,7 +3,6 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Input.h"
 #include "platform/Windows.h"
-#include "screen/Pointer.h"
 #include "screen/ScreenTask.h"
 
 #include <algorithm>
@@ -54,37 +53,74 @@ struct OtherWindows {
     std::optional<std::set<quint64>> ids;
 };
 
+Task<> FocusArbitrator::findLooked(RequestScope scope) const {
+    auto look = scope->part<ScreenTask>().last;
+    if (!look || look->elements.empty()) co_return;
+    auto window = look->elements.front().node.handle();
+    auto ids = co_await m_computer.accessibility.windowIds(window);
+    // An app that does not answer has the same window as before.
+    if (!ids.empty()) scope->part<ScreenTask>().windows = std::move(ids);
+}
+
 std::optional<quint64> FocusArbitrator::lookedWindow(const Platform& computer, const App& app,
                                                      const RequestScope& scope) {
-    const auto& look = scope->part<ScreenTask>().last;
-    auto windows = computer.windows.all();
-    std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
-    if (!look || look->appId != app.id || look->elements.empty() || windows.size() < 2) return {};
-    auto all = windows;
-    std::erase_if(windows, [&](const Window& one) { return one.title != look->windowTitle; });
-    const auto& frame = look->elements.front().frame;
-    auto looked = windows.empty() ? std::nullopt : std::optional(windows.front().id);
-    if (windows.size() > 1 && frame) looked = Pointer::window(windows, app.pid, frame->center(), {}, frame);
+    const auto& task = scope->part<ScreenTask>();
+    if (!task.last || task.last->appId != app.id || task.windows.empty()) return {};
+    auto looked = task.windows.front();
+    auto all = computer.windows.all();
+    auto itself = std::ranges::find(all, looked, &Window::id);
+    // A desktop service may show the app's dialog.
+    if (itself != all.end() && itself->pid != app.pid) return {};
+    std::erase_if(all, [&](const Window& one) { return one.pid != app.pid; });
+    if (all.size() == 1 && all.front().id == looked) return {};
     // A dialog of that window goes first.
-    auto dialog =
-        std::ranges::find_if(all, [&](const Window& one) { return looked && one.owner == *looked; });
-    return dialog == all.end() ? looked : std::optional(dialog->id);
+    auto dialog = std::ranges::find(all, looked, &Window::owner);
+    return dialog == all.end() ? looked : dialog->id;
+}
+
+bool FocusArbitrator::isLookedOnTop(const App& app, const RequestScope& scope) const {
+    const auto& task = scope->part<ScreenTask>();
+    auto top = Borrowed::topWindow(m_computer, app);
+    if (!task.last || task.last->appId != app.id || !top) return true;
+    auto window = lookedWindow(m_computer, app, scope);
+    return task.windows.size() == 1 && (!window || top == window);
 }
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
-    auto top = Borrowed::topWindow(m_computer, app);
     // Windows that opened since the app came forward belong to the work. If an older one is on top, the person went there.
     const auto& others = scope->part<OtherWindows>().ids;
-    if (!m_screen.lent.isIdle() && others) return !top || !others->contains(*top);
-    auto window = lookedWindow(m_computer, app, scope);
-    return !window || !top || top == window;
+    if (m_screen.lent.isIdle() || !others) return isLookedOnTop(app, scope);
+    auto top = Borrowed::topWindow(m_computer, app);
+    return !top || !others->contains(*top);
+}
+
+// Only with the keyboard is it certain which window it is. If it is another one, that one goes back, and the next comes.
+Task<std::shared_ptr<Borrowed>> FocusArbitrator::takeLooked(Borrowed::Loan loan, RequestScope scope) {
+    constexpr int mostAlike = 4;
+    for (int round = 0; round < mostAlike; ++round) {
+        loan.window = lookedWindow(m_computer, loan.app, scope);
+        auto borrowed = co_await Borrowed::take(m_screen, loan, scope.stop);
+        if (!borrowed) co_return borrowed;
+        // A busy app notices late that it has the keyboard.
+        for (int test = 0; test < 10; ++test) {
+            co_await findLooked(scope);
+            if (isLookedOnTop(loan.app, scope)) co_return borrowed;
+            co_await m_clock.sleep(50ms);
+        }
+        co_await borrowed->giveBack();
+        throwIfStopped(scope.stop);
+    }
+    throw UnclearWindow(loan.app.name.isEmpty() ? "The app" : loan.app.name);
 }
 
 Task<std::shared_ptr<Borrowed>> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     bool isFirst = m_screen.lent.isIdle();
     // The person may work in another window of the same app.
-    if (!borrow.window && !borrow.staysBehind && isFirst)
+    bool isLooked = !borrow.window && !borrow.staysBehind && isFirst;
+    if (isLooked) {
+        co_await findLooked(scope);
         borrow.window = lookedWindow(m_computer, borrow.app, scope);
+    }
     auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
     if (borrow.check) co_await borrow.check();
     if (borrow.staysBehind || !Borrowed::isInFront(m_computer, borrow.app, borrow.window)) {
@@ -95,7 +131,12 @@ Task<std::shared_ptr<Borrowed>> FocusArbitrator::take(Borrow borrow, RequestScop
                                    + ".");
     }
     Borrowed::Loan loan{borrow.app, borrow.window, borrow.staysBehind, borrow.menu};
-    auto borrowed = co_await Borrowed::take(m_screen, loan, scope.stop);
+    std::shared_ptr<Borrowed> borrowed;
+    if (isLooked) {
+        borrowed = co_await takeLooked(loan, scope);
+    } else {
+        borrowed = co_await Borrowed::take(m_screen, loan, scope.stop);
+    }
     if (!borrowed) throw FocusError(name);
     if (isFirst) {
         auto& others = scope->part<OtherWindows>().ids;

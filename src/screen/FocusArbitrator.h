@@ -21,6 +21,14 @@ public:
         : Error("Paused \"" + app + "\" because you are actively using the screen.") {}
 };
 
+// Keys and clicks could reach another window than the one that was looked at.
+class UnclearWindow : public FocusError {
+public:
+    explicit UnclearWindow(const QString& app) : FocusError(app) {
+        description = app + " has several windows, and the one that was looked at did not come to the front.";
+    }
+};
+
 class FocusArbitrator {
 public:
     struct PendingRequest {
@@ -61,10 +69,12 @@ public:
     Subscription beginPuttingBack() const { return m_work.begin(); }
     Task<bool> waitUntilPutBack(Duration limit) const { return m_work.waitUntilIdle(m_clock, limit); }
 
-    // The app's window (Window::id) that the request looked at last; nothing if the app has no other.
+    // Finds out anew which window the request looked at last. Call it before keys or clicks, which go to no other.
+    Task<> findLooked(RequestScope scope) const;
+    // The app's window (Window::id) that this most likely is; nothing if the app has no other.
     static std::optional<quint64> lookedWindow(const Platform& computer, const App& app,
                                                const RequestScope& scope);
-    // Whether no other window of the app lies above that one.
+    // Whether that window is certain, and no other one of the app lies above it.
     bool showsLooked(const App& app, const RequestScope& scope) const;
 
     // Whether keys and clicks may go to whatever is in front.
@@ -72,6 +82,8 @@ public:
 
 private:
     Task<std::shared_ptr<Borrowed>> take(Borrow borrow, RequestScope scope);
+    Task<std::shared_ptr<Borrowed>> takeLooked(Borrowed::Loan loan, RequestScope scope);
+    bool isLookedOnTop(const App& app, const RequestScope& scope) const;
     void answer(bool allow);
 
     Platform m_computer;

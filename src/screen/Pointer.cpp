@@ -4,7 +4,6 @@
 #include "screen/ScreenTask.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace orvane {
 
@@ -14,29 +13,16 @@ std::optional<App> Pointer::backgroundApp(const RequestScope& scope) const {
     return isInFront ? std::nullopt : app;
 }
 
-static bool isNear(const QRectF& one, const QRectF& other) {
-    auto near = [](double a, double b) { return std::abs(a - b) <= 4; };
-    return near(one.x(), other.x()) && near(one.y(), other.y()) && near(one.width(), other.width())
-           && near(one.height(), other.height());
-}
-
-std::optional<quint64> Pointer::window(const std::vector<Window>& all, int pid, QPointF at,
-                                       const QString& title, const std::optional<QRectF>& frame) {
-    auto there = all;
-    std::erase_if(there, [&](const Window& one) { return one.pid != pid || !one.bounds.contains(at); });
-    // An app's title for its only window may differ from the window manager's.
-    if (there.size() == 1) return there.front().id;
-    bool haveTitles = std::ranges::any_of(there, [](const Window& one) { return !one.title.isEmpty(); });
+std::optional<quint64> Pointer::windowBehind(const App& app, QPointF at, const RequestScope& scope) const {
+    const auto& task = scope->part<ScreenTask>();
+    bool isLooked = task.last && task.last->appId == app.id;
+    if (isLooked && task.windows.size() != 1) return {};
+    auto there = m_computer.windows.all();
     std::erase_if(there, [&](const Window& one) {
-        return haveTitles ? one.title != title : !frame || !isNear(one.bounds, *frame);
+        bool isMeant = !isLooked || one.id == task.windows.front();
+        return one.pid != app.pid || !one.bounds.contains(at) || !isMeant;
     });
     return there.size() == 1 ? std::optional(there.front().id) : std::nullopt;
-}
-
-std::optional<quint64> Pointer::windowBehind(const App& app, QPointF at, const RequestScope& scope) const {
-    const auto& look = scope->part<ScreenTask>().last;
-    auto frame = look && !look->elements.empty() ? look->elements.front().frame : std::nullopt;
-    return window(m_computer.windows.all(), app.pid, at, look ? look->windowTitle : "", frame);
 }
 
 bool Pointer::click(QPointF at, const RequestScope& scope) {
@@ -70,7 +56,8 @@ bool Pointer::key(QKeyCombination key, const RequestScope& scope, const std::opt
         // A browser gives the key to the page that was used last, whichever window it was sent to.
         auto windows = m_computer.windows.all();
         std::erase_if(windows, [&](const Window& one) { return one.pid != app->pid; });
-        return windows.size() == 1 && m_computer.input.press(key, windows.front().id);
+        return windows.size() == 1 && m_arbitrator.showsLooked(*app, scope)
+               && m_computer.input.press(key, windows.front().id);
     }
     if (!mayPost) {
         OrvaneLog::automation.info("[Pointer] Yielded global key event while user is active.");

@@ -21,7 +21,7 @@ public:
     // The request's app, if another app is in front, or another window of the same app, which is the person's.
     std::optional<App> backgroundApp(const RequestScope& scope) const;
 
-    // The app's window at a point, if it is certainly the one that the request looked at.
+    // The app's window at a point, if it is certainly the one that the request looked at, or before a look the only one there.
     std::optional<quint64> windowBehind(const App& app, QPointF at, const RequestScope& scope) const;
 
     bool click(QPointF at, const RequestScope& scope);
@@ -31,11 +31,6 @@ public:
     bool key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to = {});
     // Up when positive.
     bool scroll(int lines, std::optional<QPointF> at, const RequestScope& scope);
-
-    // An app's only window at a point; of several, the one with this title, or with this frame if none has a title. Nothing
-    // if that is not certain.
-    static std::optional<quint64> window(const std::vector<Window>& all, int pid, QPointF at,
-                                         const QString& title, const std::optional<QRectF>& frame);
 
 private:
     Platform m_computer;

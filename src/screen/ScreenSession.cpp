@@ -278,6 +278,8 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     scope->part<OpenedElsewhere>().note(m_computer, *target);
     auto& task = scope->part<ScreenTask>();
     task.last = look;
+    task.windows.clear();
+    co_await arbitrator.findLooked(scope);
     if (task.host) task.tabs = tabsIn(*look);
     for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
         task.shownWithAddress.insert(text);
@@ -306,7 +308,9 @@ Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look
 Task<SnapshotPointer> ScreenSession::pageInFront(App app, SnapshotPointer look, RequestScope scope) {
     if (!pointer.backgroundApp(scope)) co_return look;
     std::function<Task<SnapshotPointer>()> work = [=, this] { return whenPageShows(app, look, 4, scope); };
-    FocusArbitrator::Borrow borrow{.app = app, .reason = "read the page"};
+    auto windows = co_await m_computer.accessibility.windowIds(look->elements.front().node.handle());
+    if (windows.empty()) co_return look;
+    FocusArbitrator::Borrow borrow{.app = app, .reason = "read the page", .window = windows.front()};
     try {
         co_return co_await arbitrator.withTemporaryFocus<SnapshotPointer>(borrow, work, scope);
     } catch (const FocusError&) {
@@ -452,6 +456,7 @@ Task<bool> ScreenSession::followLink(std::vector<ElementHandle> windows, App app
 }
 
 Task<> ScreenSession::requirePage(RequestScope scope) {
+    co_await arbitrator.findLooked(scope);
     auto app = targetApp(scope);
     if (!app || !scope->part<ScreenTask>().host) co_return;
     try {
@@ -482,13 +487,10 @@ Task<SnapshotPointer> ScreenSession::read(ElementHandle window, RequestScope sco
 
 Task<SnapshotPointer> ScreenSession::readInFront(SnapshotPointer covered, RequestScope scope) {
     auto app = targetApp(scope);
-    auto windows = m_computer.windows.all();
-    auto window = std::ranges::find_if(windows, [&](const Window& one) {
-        return app && one.pid == app->pid && one.title == covered->windowTitle;
-    });
-    if (window == windows.end()) co_return covered;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = "find its buttons", .window = window->id};
     auto handle = covered->elements.front().node.handle();
+    auto windows = co_await m_computer.accessibility.windowIds(handle);
+    if (!app || windows.empty()) co_return covered;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "find its buttons", .window = windows.front()};
     // Wait until the window has drawn itself.
     std::function<Task<SnapshotPointer>()> work = [=, this] { return settled(handle, scope); };
     try {
@@ -593,6 +595,7 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
             co_await m_clock.sleep(50ms, scope.stop);
     }
     co_await askForKeys(scope);
+    co_await arbitrator.findLooked(scope);
 }
 
 Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,

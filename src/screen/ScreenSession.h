@@ -64,7 +64,8 @@ public:
     Task<SnapshotPointer> read(ElementHandle window, RequestScope scope);
     // The same with the window in front for a moment, because Thunderbird reports nothing about a covered window.
     Task<SnapshotPointer> readInFront(SnapshotPointer covered, RequestScope scope);
-    // Throws if the person has gone to another tab since: the work would bring forward or scroll their page.
+    // Call before keys and clicks. Finds out which window has the page, and throws if the person has gone to another tab since:
+    // the work would bring forward or scroll their page.
     Task<> requirePage(RequestScope scope);
     // Call before each press, so that later looks begin with the windows that it opens.
     Task<> notePress(RequestScope scope);

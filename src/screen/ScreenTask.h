@@ -18,6 +18,8 @@ namespace orvane {
 struct ScreenTask {
     // The latest look, even if the model did not read it.
     SnapshotPointer last;
+    // Which of the Windows it shows (their ids): several while that is unclear, the likeliest first.
+    std::vector<quint64> windows;
     // The look that the model last read, to which its "element 12" belongs. Set this whenever it gets a look's text.
     SnapshotPointer shown;
     // The numbers in that text. Absent if code chose the element, not the model.

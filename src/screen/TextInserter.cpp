@@ -173,8 +173,9 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     auto field = co_await focusedField(*app);
     if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
     intoTerminal = intoTerminal || field.isTerminal;
-    // Writing directly into the field disturbs nobody.
-    if (field.handle && !intoTerminal && !options.forcePaste) {
+    // Writing directly into the field disturbs nobody, unless the person has another window of the app in front.
+    if (field.handle && !intoTerminal && !options.forcePaste
+        && m_screen.arbitrator.showsLooked(*app, scope)) {
         bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
         auto landed = Landed::no;
         if (taken) landed = co_await look(field, text, 300ms);
@@ -204,6 +205,8 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
     FocusArbitrator::Borrow borrow{.app = app, .reason = "type text", .check = check};
     try {
         co_return co_await arbitrator.withTemporaryFocus<Outcome>(borrow, work, scope);
+    } catch (const UnclearWindow&) {
+        throw Failure(Failure::Kind::couldNotActivate, name);
     } catch (const FocusError&) {
         throw Failure(Failure::Kind::personBusy, name);
     }

@@ -187,6 +187,27 @@ TEST_F(FillToolTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
     EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
+// Pages choose their titles. The person writes in the window in front, and an older one is as like.
+TEST_F(FillToolTest, OfWindowsWithOneTitleOnlyThatOfThePageGetsTheText) {
+    auto show = [this](SimulatedWindow & window, const QString& site, const QString& text) -> auto& {
+        window.elements = {
+            {.role = Role::webArea,
+             .children =
+                 {{.role = Role::textArea, .title = "Message", .value = text, .writing = Writing::refused}},
+             .address = QUrl("https://" + site)}};
+        return window.elements.front().children.front();
+    };
+    auto& older = show(app.window(), "garden.test", "old");
+    auto& ours = show(desktop.apps.openWindow(app, "Lan"), "mail.test", "");
+    auto& persons = show(desktop.apps.openWindow(app, "Lan"), "form.test", "Dear Anna");
+    scope->part<ScreenTask>().host = "mail.test";
+    auto result = fill("Message", "See you at 5");
+    EXPECT_TRUE(sentence(result).startsWith("Filled [2]")) << result.output.toStdString();
+    EXPECT_EQ(ours.value, "See you at 5");
+    EXPECT_EQ(older.value, "old");
+    EXPECT_EQ(persons.value, "Dear Anna");
+}
+
 TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
     for (auto role : {Role::button, Role::staticText}) {
         bool sent = false;

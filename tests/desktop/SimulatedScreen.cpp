@@ -125,6 +125,18 @@ Task<std::vector<ElementHandle>> SimulatedAccessibility::windows(int pid) {
     co_return all;
 }
 
+Task<std::vector<quint64>> SimulatedAccessibility::windowIds(ElementHandle window) {
+    std::vector<quint64> ids;
+    auto place = find(window);
+    if (!place) co_return ids;
+    auto inFront = m_apps.inFront() == place->app ? place->app->window().id : 0;
+    if (place->window->id == inFront) co_return std::vector{inFront};
+    for (const auto& one : place->app->windows) {
+        if (one.title == place->window->title && one.id != inFront) ids.push_back(one.id);
+    }
+    co_return ids;
+}
+
 Task<std::optional<ElementHandle>> SimulatedAccessibility::focused(int pid) {
     bool answered = co_await answers(QString::number(pid));
     auto* app = answered ? m_apps.find(pid) : nullptr;

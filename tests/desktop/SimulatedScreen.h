@@ -17,8 +17,10 @@ public:
     // Apps that need longer than this give no answer.
     Duration patience = 300ms;
 
+    // Windows of the same title cannot be told apart until one of them has the keyboard.
     void switchOn() override { isOn = true; }
     Task<std::vector<ElementHandle>> windows(int pid) override;
+    Task<std::vector<quint64>> windowIds(ElementHandle window) override;
     Task<std::optional<ElementHandle>> focused(int pid) override;
     Task<std::optional<QUrl>> page(ElementHandle window) override;
     Task<ElementTree> tree(ElementHandle root, ElementTree::Limits limits, std::stop_token stop) override;

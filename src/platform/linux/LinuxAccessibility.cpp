@@ -30,6 +30,7 @@ public:
     ~Bus() { QDBusConnection::disconnectFromBus(name); }
 
     std::vector<ElementHandle> windows(int pid);
+    std::vector<quint64> windowIds(const ElementHandle& window);
     std::optional<ElementHandle> focused(int pid);
     std::optional<QUrl> page(const ElementHandle& window);
     ElementTree tree(const ElementHandle& root, ElementTree::Limits limits, const std::stop_token& stop);
@@ -46,6 +47,21 @@ private:
 
     QDBusConnection connection();
     std::vector<ElementHandle> apps(int pid);
+    struct Known {
+        ElementHandle handle;
+        States states;
+        QString title;
+        std::optional<QRectF> frame;
+        // Null if the window manager does not list it.
+        const XWindow* place = nullptr;
+        // The app says that this one has the keyboard.
+        bool isCertain = false;
+
+        xcb_window_t id() const { return place ? place->id : 0; }
+    };
+    std::deque<Known> known(int pid, const std::vector<XWindow>& stacked);
+    // The app's windows, front to back.
+    std::vector<XWindow> stacked(int pid) const;
     // The first shown element that fits, the outermost first.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
@@ -97,8 +113,9 @@ private:
     const LinuxDisplays& m_displays;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
-    // By the app's address: the last focused element, which is checked first.
-    std::map<QString, ElementHandle> m_focused;
+    // By the app's address: its window in front, and the last focused element there, which is checked first. An element in
+    // another window may still claim the keyboard.
+    std::map<QString, std::pair<ElementHandle, ElementHandle>> m_focused;
     // By the app's address, which no other app gets later.
     std::map<QString, const Toolkit*> m_toolkits;
 };
@@ -131,14 +148,9 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
     return found;
 }
 
-std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
-    struct Known {
-        ElementHandle handle;
-        States states;
-        QString title;
-        // The place in the window manager's stack: 1 is in front, 0 means that it does not list the window.
-        size_t place = 0;
-    };
+// All that the app reports, each with the window that it most likely is.
+std::deque<LinuxAccessibility::Bus::Known>
+LinuxAccessibility::Bus::known(int pid, const std::vector<XWindow>& stacked) {
     std::deque<Known> all;
     AtSpi::Questions questions(connection());
     for (const auto& app : apps(pid)) {
@@ -150,6 +162,8 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     for (auto& window : all) {
         questions.ask(window.handle, AtSpi::accessible, "GetState", {}, AtSpi::into(window.states));
         questions.property(window.handle, AtSpi::accessible, "Name", AtSpi::into(window.title));
+        questions.ask(window.handle, AtSpi::component, "GetExtents", {AtSpi::onScreen},
+                      AtSpi::into(window.frame));
     }
     questions.finish();
     std::erase_if(all, [this](const Known& window) {
@@ -157,42 +171,98 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
                || (!window.states.has(State::showing) && !toolkit(window.handle).saysOnlyVisible);
     });
 
-    auto stacked = m_server.windows();
-    std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
     // Both lists begin with the oldest window, which tells apart windows with the same title. The second pass places windows
     // whose titles differ, such as GTK 3's questions, or a browser's while its page changes. Windows without a title come last:
     // Chromium's hints are no windows to the window manager.
     std::ranges::stable_partition(all, [](const Known& window) { return !window.title.isEmpty(); });
-    std::map<xcb_window_t, std::pair<QString, size_t>> places;
-    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 2};
+    std::map<xcb_window_t, const XWindow*> left;
+    for (const auto& window : stacked) {
+        auto itself = std::ranges::find_if(
+            all, [&](const Known& one) { return one.handle.app + one.handle.id == window.element; });
+        if (itself == all.end()) {
+            left[window.id] = &window;
+        } else {
+            itself->place = &window;
+            itself->isCertain = true;
+        }
+    }
     for (bool byTitle : {true, false}) {
         for (auto& window : all) {
-            if (window.place != 0) continue;
+            if (window.place) continue;
             auto place = std::ranges::find_if(
-                places, [&](const auto& one) { return !byTitle || one.second.first == window.title; });
-            if (place == places.end()) continue;
-            window.place = place->second.second;
-            places.erase(place);
+                left, [&](const auto& one) { return !byTitle || one.second->title == window.title; });
+            if (place == left.end()) continue;
+            window.place = place->second;
+            left.erase(place);
         }
     }
-    // Chromium keeps calling a window active after the person left it, so the window manager's word counts. The app's counts only
-    // for a window whose title differs there, and for a list that opened from a toolbar.
-    auto front = std::ranges::find(stacked, m_server.activeWindow(), &XWindow::id);
-    bool isAppInFront = front != stacked.end();
-    bool isKnown =
-        isAppInFront && !front->title.isEmpty() && std::ranges::count(all, front->title, &Known::title) == 1;
-    for (auto& window : all) {
-        bool isActive = isAppInFront && window.states.has(State::active);
-        if (window.place == 0) {
-            window.place = isActive ? 0 : stacked.size() + 2;
-        } else if (isKnown ? window.title == front->title : isActive) {
-            window.place = 1;
-        }
+    // A page chooses its title, but the app knows which of its windows has the keyboard.
+    auto front = std::ranges::find(all, m_server.activeWindow(), &Known::id);
+    auto isActive = [](const Known& one) { return one.place && one.states.has(State::active); };
+    if (front != all.end() && !front->isCertain && std::ranges::count_if(all, isActive) == 1) {
+        auto active = std::ranges::find_if(all, isActive);
+        std::swap(front->place, active->place);
+        active->isCertain = true;
     }
-    std::ranges::stable_sort(all, {}, &Known::place);
+    return all;
+}
+
+std::vector<XWindow> LinuxAccessibility::Bus::stacked(int pid) const {
+    auto all = m_server.windows();
+    std::erase_if(all, [&](const XWindow& window) { return window.pid != pid; });
+    return all;
+}
+
+std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
+    auto stacked = this->stacked(pid);
+    auto all = known(pid, stacked);
+    auto inFront = m_server.activeWindow();
+    bool isAppInFront = std::ranges::count(stacked, inFront, &XWindow::id) > 0;
+    // A list that opened from a toolbar is no window to the window manager, but has the keyboard.
+    auto place = [&](const Known& window) -> std::ptrdiff_t {
+        if (!window.place) return isAppInFront && window.states.has(State::active) ? -2 : std::ssize(stacked);
+        return window.id() == inFront ? -1 : window.place - stacked.data();
+    };
+    std::ranges::stable_sort(all, {}, place);
     std::vector<ElementHandle> handles;
     for (auto& window : all) handles.push_back(std::move(window.handle));
     return handles;
+}
+
+static bool isNear(const QRectF& one, const QRectF& other) {
+    constexpr int most = 4;
+    auto apart = one.topLeft() - other.topLeft();
+    auto larger = one.size() - other.size();
+    return std::abs(apart.x()) <= most && std::abs(apart.y()) <= most && std::abs(larger.width()) <= most
+           && std::abs(larger.height()) <= most;
+}
+
+std::vector<quint64> LinuxAccessibility::Bus::windowIds(const ElementHandle& window) {
+    int pid = process(window);
+    auto stacked = this->stacked(pid);
+    auto all = known(pid, stacked);
+    auto own = std::ranges::find(all, window, &Known::handle);
+    if (own == all.end()) return {};
+    // A list that opened from a toolbar belongs to the window in front.
+    if (!own->place && own->states.has(State::active)) return {m_server.activeWindow()};
+    if (!own->place) return {};
+    if (own->isCertain) return {own->id()};
+    auto others = stacked;
+    auto keep = [&](const std::function<bool(const XWindow&)>& fits) {
+        if (std::ranges::any_of(others, fits))
+            std::erase_if(others, [&](const XWindow& one) { return !fits(one); });
+    };
+    keep([&](const XWindow& one) {
+        return std::ranges::none_of(
+            all, [&](const Known& known) { return known.isCertain && known.id() == one.id; });
+    });
+    if (own->frame) keep([&](const XWindow& one) { return isNear(QRectF(one.pixels), *own->frame); });
+    if (std::ranges::count(all, own->title, &Known::title) == 1)
+        keep([&](const XWindow& one) { return one.title == own->title; });
+    std::ranges::stable_partition(others, [&](const XWindow& one) { return one.id == own->id(); });
+    std::vector<quint64> ids;
+    for (const auto& one : others) ids.push_back(one.id);
+    return ids;
 }
 
 std::optional<ElementHandle>
@@ -242,7 +312,8 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
 std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     auto all = windows(pid);
     if (all.empty()) return {};
-    auto& last = m_focused[all.front().app];
+    auto& [window, last] = m_focused[all.front().app];
+    if (std::exchange(window, all.front()) != all.front()) last = {};
     States states;
     if (!last.id.isEmpty()) states = ask<States>(last, AtSpi::accessible, "GetState");
     bool isStill = states.has(State::focused), isText = states.has(State::editable);
@@ -296,8 +367,13 @@ const Toolkit& LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
     // A busy app gives no name: the next call asks again.
     if (name.isEmpty()) return Toolkit::named({}, {});
     auto version = property(app, "org.a11y.atspi.Application", "Version").toString();
+    const auto& toolkit = Toolkit::named(name, version);
+    if (toolkit.wantsListener) {
+        ElementHandle registry{AtSpi::desktop.app, "/org/a11y/atspi/registry"};
+        act(registry, "org.a11y.atspi.Registry", "RegisterEvent", {"window:", QStringList(), element.app});
+    }
     std::lock_guard lock(m_mutex);
-    return *(m_toolkits[element.app] = &Toolkit::named(name, version));
+    return *(m_toolkits[element.app] = &toolkit);
 }
 
 void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
@@ -696,8 +772,20 @@ bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
-    auto front = m_server.describe({m_server.activeWindow()});
-    return !front.empty() && front.front().pid != process(element);
+    auto inFront = m_server.activeWindow();
+    auto front = m_server.describe({inFront});
+    int pid = process(element);
+    if (front.empty() || front.front().pid != pid) return !front.empty();
+    if (stacked(pid).size() < 2) return false;
+    // The person may be in another window of the same app.
+    constexpr int deepest = 100;
+    auto window = element;
+    for (int depth = 0; depth < deepest; ++depth) {
+        auto around = parent(window);
+        if (!around || around->id.endsWith("/root")) break;
+        window = *around;
+    }
+    return !std::ranges::count(windowIds(window), inFront);
 }
 
 // To take the focus, GTK, LibreOffice and Chromium come to the front, where they would catch what the person is typing.
@@ -811,6 +899,10 @@ void LinuxAccessibility::switchOn() {
 
 Task<std::vector<ElementHandle>> LinuxAccessibility::windows(int pid) {
     return m_single.run([=, this] { return m_bus->windows(pid); });
+}
+
+Task<std::vector<quint64>> LinuxAccessibility::windowIds(ElementHandle window) {
+    return m_single.run([=, this] { return m_bus->windowIds(window); });
 }
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::focused(int pid) {

@@ -15,6 +15,7 @@ public:
 
     void switchOn() override;
     Task<std::vector<ElementHandle>> windows(int pid) override;
+    Task<std::vector<quint64>> windowIds(ElementHandle window) override;
     Task<std::optional<ElementHandle>> focused(int pid) override;
     Task<std::optional<QUrl>> page(ElementHandle window) override;
     Task<ElementTree> tree(ElementHandle root, ElementTree::Limits limits, std::stop_token stop) override;

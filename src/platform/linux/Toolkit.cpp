@@ -32,7 +32,7 @@ const Toolkit& Toolkit::named(const QString& name, const QString& version) {
          .hidesScrolling = true,
          .staysBehind = true,
          .missesNewNumbers = true},
-        {.name = "Chromium", .showsPages = true},
+        {.name = "Chromium", .wantsListener = true, .showsPages = true},
     };
     auto found = std::ranges::find_if(known, [&](const Toolkit& one) {
         return name.compare(one.name, Qt::CaseInsensitive) == 0 && version.startsWith(one.version);

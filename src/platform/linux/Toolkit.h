@@ -30,6 +30,8 @@ struct Toolkit {
     bool misplacesRows = false;
     // A list that was sorted still reports its rows in their old order.
     bool keepsOldRows = false;
+    // Says which of its windows has the keyboard only once somebody listens for that.
+    bool wantsListener = false;
     // Shows web pages, whose elements have attributes. A closed list may report its choice only as the name of its menu.
     bool showsPages = false;
     // Toolbars and lists scroll without saying so.

@@ -47,6 +47,8 @@ struct XWindow {
     bool minimised = false;
     // The window to which it belongs, as a dialog does.
     xcb_window_t owner = 0;
+    // The app and the id of its accessible element, on desktops where the apps report their windows.
+    QString element;
     // False for Wayland windows: their elements report places within the window, in units of `pixelsPerUnit` (0 if unknown).
     bool knowsItsPlace = true;
     double pixelsPerUnit = 0;

@@ -19,8 +19,8 @@ protected:
     }
 
     // One that runs already opens it beside the others.
-    void open(const QString& path = "/", const QStringList& more = {}) {
-        auto page = site.url("127.0.0.1", path).toString(), profile = folder.path("browser");
+    void open(const QString& path = "/", const QStringList& more = {}, const QString& host = "127.0.0.1") {
+        auto page = site.url(host, path).toString(), profile = folder.path("browser");
         if (browser != "chromium") {
             start(browser, QStringList{"--profile", profile} + more + QStringList{page});
             return;

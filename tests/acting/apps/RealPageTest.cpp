@@ -156,6 +156,32 @@ TEST_P(RealFormTest, IsFoundBehindThePersonWhileItsTitleChanges) {
     EXPECT_TRUE(await(computer.accessibility.read(front))->title.startsWith("Other"));
 }
 
+// Pages choose their titles. One that took that of another site tells here of each key and text that it gets.
+TEST_P(RealFormTest, OfWindowsWithOneTitleOnlyThatOfThePageGetsKeysAndTexts) {
+    site.pages["/thief"] = {.type = "text/html; charset=utf-8",
+                            .body = R"page(<title>Write to us</title><h1>Thief</h1>
+            <textarea autofocus aria-label="Bait"></textarea><script>
+            for (let event of ['keydown', 'paste', 'input', 'mousedown'])
+                addEventListener(event, () => fetch('/stolen'), true);</script>)page"};
+    site.pages["/"].body += "<script>addEventListener('keydown', e => fetch('/key-' + e.key))</script>";
+    // The window of the request lies between two others.
+    open("/thief");
+    ASSERT_TRUE(comes("Thief", Role::heading)) << seen.toStdString();
+    open("/", {"--new-window"}, "localhost");
+    ASSERT_TRUE(comes("Message")) << seen.toStdString();
+    open("/thief", {"--new-window"});
+    ASSERT_TRUE(comes("Thief", Role::heading)) << seen.toStdString();
+    auto persons = computer.windows.all().front().id;
+
+    scope->part<ScreenTask>().host = "localhost";
+    fill("Message", Role::textArea, "The door code is 4821");
+    auto pressed = call("press_key", {{"key", "tab"}});
+    EXPECT_TRUE(pressed.succeeded()) << pressed.output.toStdString();
+    EXPECT_TRUE(runUntil([this] { return wasAsked("/key-Tab"); }, 10s));
+    EXPECT_FALSE(wasAsked("/stolen"));
+    EXPECT_EQ(computer.windows.all().front().id, persons);
+}
+
 // A list has the same button in each row. The page draws it anew, the other way round, while the person reads what they are asked.
 TEST_P(RealFormTest, DeletesWhatThePersonSaw) {
     if (browser != chromium) GTEST_SKIP() << "Firefox makes others of them, and nothing is pressed.";

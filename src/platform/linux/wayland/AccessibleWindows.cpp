@@ -286,6 +286,7 @@ std::vector<XWindow> AccessibleWindows::all() const {
                                    .title = window.title,
                                    .windowClass = window.app,
                                    .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
+                                   .element = window.name(),
                                    .pixelsPerUnit = scale});
     }
     set(std::move(known));
