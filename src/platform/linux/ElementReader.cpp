@@ -1,5 +1,7 @@
 #include "platform/linux/ElementReader.h"
 
+#include "platform/linux/TextChanges.h"
+
 #include <QDBusArgument>
 #include <QRegularExpression>
 
@@ -9,8 +11,7 @@ using AtSpi::State;
 using AtSpi::States;
 
 static constexpr int mostText = ElementFacts::mostText;
-// Marks the place of another element in a text.
-static constexpr QChar elementInText(0xFFFC);
+static constexpr QChar elementInText = TextChange::object;
 
 // A text and the elements in it: paragraphs, quotations, links.
 struct TextPiece {

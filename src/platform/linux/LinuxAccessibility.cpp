@@ -3,11 +3,13 @@
 #include "platform/ControlNumber.h"
 #include "platform/linux/ElementReader.h"
 #include "platform/linux/GtkPlaces.h"
+#include "platform/linux/TextChanges.h"
 #include "platform/linux/wayland/Session.h"
 
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDeadlineTimer>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <mutex>
@@ -87,7 +89,7 @@ private:
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
     bool replaceText(const ElementHandle& field, const QString& text);
-    bool replaceBehindNumber(const ElementHandle& paragraph, const QString& text);
+    bool rewrite(const ElementHandle& paragraph, QString text);
 
     const Toolkit& toolkit(const ElementHandle& element);
     // GTK 4 does not mark its dialogs as dialogs.
@@ -848,27 +850,41 @@ bool LinuxAccessibility::Bus::replaceText(const ElementHandle& field, const QStr
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
     if (setNumber(field, text)) return true;
     if (toolkit(field).takesNewTextForSaved) return replaceText(field, text);
-    auto shown = [&] { return ask<QString>(field, AtSpi::textInterface, "GetText", {0, -1}); };
-    auto before = shown();
-    if (!hearsOfNewText(field) || !act(field, AtSpi::editableText, "SetTextContents", {text})) return false;
+    if (!hearsOfNewText(field)) return false;
     bool isParagraph = ask<AtSpi::Role>(field, AtSpi::accessible, "GetRole") == AtSpi::Role::paragraph;
-    return !isParagraph || before == text || shown() != before || replaceBehindNumber(field, text);
+    return isParagraph ? rewrite(field, text) : act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
-// LibreOffice reports the number of a list's entry as a part of its text, "2. Milk", and takes no change that touches it.
-bool LinuxAccessibility::Bus::replaceBehindNumber(const ElementHandle& paragraph, const QString& text) {
-    constexpr int longest = 12;
-    auto length = [&] { return property(paragraph, AtSpi::textInterface, "CharacterCount").toInt(); };
-    int before = length();
-    for (int start = 1; start < std::min(before, longest); ++start) {
-        act(paragraph, AtSpi::editableText, "DeleteText", {start, before});
-        if (length() == before) continue;
-        auto number = ask<QString>(paragraph, AtSpi::textInterface, "GetText", {0, start});
-        auto own = text.startsWith(number) ? text.sliced(number.size()) : text;
-        return own.isEmpty()
-               || act(paragraph, AtSpi::editableText, "InsertText", {start, own, int(own.toUtf8().size())});
+// LibreOffice takes no change that touches the number of a list's entry, which it reports as a part of the text: "2. Milk".
+// Where the formats differ, only the words that changed are written, so that bold words, pictures and footnotes stay.
+bool LinuxAccessibility::Bus::rewrite(const ElementHandle& paragraph, QString text) {
+    static const QRegularExpression number(R"(^(?:\w{1,5}[.)]|\S)\s+$)");
+    auto old = ask<QString>(paragraph, AtSpi::textInterface, "GetText", {0, -1});
+    AtSpi::Questions questions(connection());
+    auto endOfFormat = [&](qsizetype start) {
+        int end = 0;
+        questions.ask(paragraph, AtSpi::textInterface, "GetAttributeRun", {int(start), false},
+                      [&](const QVariant& answer) { end = answer.toList().value(2).toInt(); });
+        questions.finish();
+        return end;
+    };
+    qsizetype start = 0, end = endOfFormat(0);
+    if (end < old.size() && old.first(end).contains(number)) {
+        if (text.startsWith(old.first(end))) text.remove(0, end);
+        start = end;
+        end = endOfFormat(start);
     }
-    return false;
+    auto own = old.sliced(start);
+    bool hasOneFormat = end >= old.size() && !own.contains(TextChange::object);
+    auto all = hasOneFormat ? std::vector{TextChange{0, own.size(), text}} : changes(own, text);
+    for (auto one = all.rbegin(); one != all.rend(); ++one) {
+        int from = int(start + one->start), to = from + int(one->length);
+        if (from < to && !act(paragraph, AtSpi::editableText, "DeleteText", {from, to})) return false;
+        auto bytes = int(one->text.toUtf8().size());
+        if (bytes > 0 && !act(paragraph, AtSpi::editableText, "InsertText", {from, one->text, bytes}))
+            return false;
+    }
+    return true;
 }
 
 bool LinuxAccessibility::Bus::insertText(const ElementHandle& field, const QString& text) {
