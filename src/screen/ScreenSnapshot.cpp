@@ -307,6 +307,8 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     } else if (element.value == "1" && switches.contains(element.role)) {
         line += " (ticked)";
     }
+    if (!element.enabled && (ElementRoles::acts(element.role) || isEditable(element)))
+        line += " (greyed out)";
     if (element.focused) line += " (focused)";
     return tag.isEmpty() ? line : line + " " + tag;
 }

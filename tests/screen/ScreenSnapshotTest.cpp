@@ -29,13 +29,15 @@ TEST_F(ScreenSnapshotTest, ShowsControlsTextsAndNothingOfPasswords) {
     EXPECT_TRUE(look()->isLoginWall());
 }
 
-TEST_F(ScreenSnapshotTest, TellsWhatIsOnAndWhatIsChosen) {
+TEST_F(ScreenSnapshotTest, TellsWhatIsOnWhatIsChosenAndWhatIsGreyedOut) {
     app.window().elements = {{.role = Role::checkBox, .title = "Dark", .value = "1"},
                              {.role = Role::checkBox, .title = "Quiet", .value = "0"},
                              {.role = Role::popUpButton, .title = "Side", .value = "Left"},
-                             {.role = Role::slider, .title = "Volume", .value = "70"}};
+                             {.role = Role::slider, .title = "Volume", .value = "70"},
+                             {.role = Role::button, .title = "Thursday, 8:20", .enabled = false}};
     EXPECT_EQ(seen(), "[1] checkbox \"Dark\" (ticked)\n[2] checkbox \"Quiet\"\n[3] menu \"Side\" "
-                      "value=\"Left\"\n[4] slider \"Volume\" value=\"70\"");
+                      "value=\"Left\"\n[4] slider \"Volume\" value=\"70\"\n"
+                      "[5] button \"Thursday, 8:20\" (greyed out)");
 }
 
 TEST_F(ScreenSnapshotTest, KnowsWhereItSeesNothing) {
