@@ -109,15 +109,19 @@ TEST_F(ScreenSnapshotTest, OnlyThePageThatCanBeSeenIsShown) {
     SimulatedElement page{
         .role = Role::webArea,
         .children = {{.role = Role::button, .title = "Here", .frame = QRectF(110, 200, 100, 30)},
-                     {.role = Role::button, .title = "Far below", .frame = QRectF(110, 3000, 100, 30)}},
+                     {.role = Role::button, .title = "Far below", .frame = QRectF(110, 3000, 100, 30)},
+                     {.role = Role::staticText,
+                      .title = "In your basket: 1",
+                      .identifier = "status-bar",
+                      .frame = QRectF(110, 3900, 100, 30)}},
         .frame = QRectF(100, 150, 800, 4000)};
     app.window().elements = {
         {.role = Role::group,
          .children = {{.role = Role::scrollArea, .children = {page}, .frame = QRectF(100, 150, 800, 550)}},
          .frame = QRectF(100, 150, 800, 550)}};
     EXPECT_EQ(seen(),
-              "[4] button \"Here\"\n(1 off-screen elements omitted; scroll to view content outside the "
-              "viewport.)");
+              "[4] button \"Here\"\n  [6] In your basket: 1\n(1 off-screen elements omitted; scroll to view "
+              "content outside the viewport.)");
 }
 
 TEST_F(ScreenSnapshotTest, AMenuIsReadBeyondItsWindow) {
