@@ -162,6 +162,8 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     if (subject && !letter.subject.isEmpty() && (!isAnswer || isAbout)) {
         auto done = co_await fill(*subject, letter.subject, scope);
         if (done) filled.push_back("the subject");
+    } else if (isAnswer) {
+        letter.subject = subject ? subject->value.value_or("") : QString();
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {

@@ -381,7 +381,7 @@ TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
     mail["Subject"].value = "Re: Report";
     mail["Body"].value = quoted;
     replies(letter);
-    EXPECT_TRUE(write().succeeded());
+    EXPECT_TRUE(write().output.contains("into the open email:\nSubject: Re: Report\n\nDear Minh,"));
     EXPECT_EQ(mail["Subject"].value, "Re: Report");
     EXPECT_EQ(mail["Body"].value, message + ("\n\n" + quoted));
     EXPECT_TRUE(
