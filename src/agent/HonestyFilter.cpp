@@ -214,8 +214,10 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     bool asks = answer.contains('?');
     auto noSend = ledger.unconfirmed > 0 ? sendUnseen : notSent;
     bool wantsSent = read.send && (!read.recipients.empty() || read.wants(Need::letter));
-    if (wantsSent && ledger.verified == 0 && !ledger.done.contains(Deed::later) && !isOpen && !asks)
-        return Doubt{noSend, {}};
+    bool isUnsent =
+        wantsSent && ledger.verified == 0 && !ledger.done.contains(Deed::later) && !isOpen && !asks;
+    // The person knows what they declined. Then only an answer that reports a send is in doubt.
+    if (isUnsent && !ledger.wasDeclined) return Doubt{noSend, {}};
     bool asksForWords = wantsWords(task);
     // "Did you set it?" is about an earlier turn.
     if (asksForWords && ledger.succeeded == 0 && !scope->part<EarlierRuns>().requests.empty()) return {};
@@ -238,10 +240,9 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     for (const auto* claim : said.claims) {
         // A click sends a form.
         if (claim->proofs.contains(Deed::sent) && read.wants(Need::form)) continue;
-        if (isSure && claim->proofs.contains(Deed::sent)) return Doubt{noSend, {}};
+        if ((isSure || isUnsent) && claim->proofs.contains(Deed::sent)) return Doubt{noSend, {}};
         names.push_back(language == AppLanguage::vi ? claim->vi : claim->en);
     }
-    // The person knows what they declined.
     if (ledger.wasDeclined) return {};
     if (isSure && !names.empty() && (!hasRead || said.isOwn))
         return Doubt{notConfirmed, Text::joined(names, ", ")};

@@ -162,6 +162,8 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     if (subject && !letter.subject.isEmpty() && (!isAnswer || isAbout)) {
         auto done = co_await fill(*subject, letter.subject, scope);
         if (done) filled.push_back("the subject");
+    } else if (isAnswer) {
+        letter.subject = subject ? subject->value.value_or("") : QString();
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
@@ -227,6 +229,11 @@ Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope sc
         text = textAround(*email, *now);
     } else if (message && goesOn(*subject)) {
         text = theirs(*message, *now, scope).text;
+        // Some pages quote nothing and close the e-mail that is answered.
+        const auto& before = scope->part<ScreenTask>().letter.before;
+        auto about = subject->value.value_or("").section(':', 1).trimmed();
+        if (text.isEmpty() && before && WindowText::text(*before, WindowText::Scope::full).contains(about))
+            text = textAround({}, *before);
     }
     if (!Text::isLongerThan(text, 39)) co_return std::nullopt;
     scope->context.markTainted();

@@ -16,6 +16,9 @@ struct Letter {
     std::optional<UINode> sendButton;
     bool isWritten = false;
 
+    // The window as the model last read it with nothing to write in. It may show the e-mail that is answered.
+    SnapshotPointer before;
+
     // The e-mails that were opened with a recipient and a text.
     struct Begun {
         QString to;

@@ -241,7 +241,8 @@ QRectF ScreenSnapshot::shownPart(const Element& element) const {
 }
 
 bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const Element& element) const {
-    if (!viewport || !element.frame) return true;
+    // A page says in its status line what the last click did, wherever it is scrolled.
+    if (!viewport || !element.frame || element.identifier == "status-bar") return true;
     auto frame = shownPart(element);
     if (!hasArea(frame)) return false;
     // An app's menu is a window of its own, and may be larger than the one that it belongs to.
@@ -307,6 +308,8 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     } else if (element.value == "1" && switches.contains(element.role)) {
         line += " (ticked)";
     }
+    if (!element.enabled && (ElementRoles::acts(element.role) || isEditable(element)))
+        line += " (greyed out)";
     if (element.focused) line += " (focused)";
     return tag.isEmpty() ? line : line + " " + tag;
 }

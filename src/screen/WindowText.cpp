@@ -88,6 +88,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     });
     if (isCut) text += "\nA text that ends in … goes on: read_window shows it whole.";
     auto hint = composeHint(*look, task);
+    if (!hint) task.letter.before = look;
     return text + (hint ? "\n" + *hint : QString()) + scope->part<OpenedElsewhere>().told();
 }
 

@@ -138,10 +138,11 @@ std::optional<QString> chosen(const JsonValue& value, const std::vector<QString>
     std::vector<QString> hits;
     auto words = Text::words(text);
     for (const auto& choice : allowed) {
-        if (choice.toLower() == text) return choice;
+        if (Text::words(choice.toLower()) == words) return choice;
         if (std::find(words.begin(), words.end(), choice.toLower()) != words.end()) hits.push_back(choice);
     }
-    if (hits.size() == 1) return hits.front();
+    // "alt+left" is not "left".
+    if (hits.size() == 1 && !text.contains('+')) return hits.front();
     return {};
 }
 

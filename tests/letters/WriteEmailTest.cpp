@@ -2,6 +2,7 @@
 #include "letters/LeftOpen.h"
 #include "letters/LetterState.h"
 #include "letters/Letters.h"
+#include "screen/WindowText.h"
 
 #include "desktop/SimulatedDesktop.h"
 #include "inference/ScriptedProvider.h"
@@ -381,11 +382,27 @@ TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
     mail["Subject"].value = "Re: Report";
     mail["Body"].value = quoted;
     replies(letter);
-    EXPECT_TRUE(write().succeeded());
+    EXPECT_TRUE(write().output.contains("into the open email:\nSubject: Re: Report\n\nDear Minh,"));
     EXPECT_EQ(mail["Subject"].value, "Re: Report");
     EXPECT_EQ(mail["Body"].value, message + ("\n\n" + quoted));
     EXPECT_TRUE(
         prompt(0).contains("\"the email being answered, as on screen\" (email):\n\"\"\"\nOn 12/31/26"));
+}
+
+// As some pages have it: the answer begins empty, in place of the letter that was read.
+TEST_F(WriteEmailTest, knowsTheLetterThatGaveWayToItsAnswer) {
+    auto look = [&] { WindowText::render(await(screen.look(scope), desktop.clock), scope); };
+    mail.window().elements = {
+        {.role = Role::staticText, .title = "Boiler"},
+        {.role = Role::staticText, .title = "May the fitter come on Tuesday at ten? J. Hill"}};
+    look();
+    mail.window().elements.clear();
+    open();
+    mail["Subject"].value = "Re: Boiler";
+    look();
+    replies(letter);
+    EXPECT_TRUE(write().succeeded());
+    EXPECT_TRUE(prompt(0).contains("May the fitter come on Tuesday at ten?"));
 }
 
 // "Everybody" is nobody's name.

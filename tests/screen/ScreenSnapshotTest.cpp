@@ -29,13 +29,15 @@ TEST_F(ScreenSnapshotTest, ShowsControlsTextsAndNothingOfPasswords) {
     EXPECT_TRUE(look()->isLoginWall());
 }
 
-TEST_F(ScreenSnapshotTest, TellsWhatIsOnAndWhatIsChosen) {
+TEST_F(ScreenSnapshotTest, TellsWhatIsOnWhatIsChosenAndWhatIsGreyedOut) {
     app.window().elements = {{.role = Role::checkBox, .title = "Dark", .value = "1"},
                              {.role = Role::checkBox, .title = "Quiet", .value = "0"},
                              {.role = Role::popUpButton, .title = "Side", .value = "Left"},
-                             {.role = Role::slider, .title = "Volume", .value = "70"}};
+                             {.role = Role::slider, .title = "Volume", .value = "70"},
+                             {.role = Role::button, .title = "Thursday, 8:20", .enabled = false}};
     EXPECT_EQ(seen(), "[1] checkbox \"Dark\" (ticked)\n[2] checkbox \"Quiet\"\n[3] menu \"Side\" "
-                      "value=\"Left\"\n[4] slider \"Volume\" value=\"70\"");
+                      "value=\"Left\"\n[4] slider \"Volume\" value=\"70\"\n"
+                      "[5] button \"Thursday, 8:20\" (greyed out)");
 }
 
 TEST_F(ScreenSnapshotTest, KnowsWhereItSeesNothing) {
@@ -107,15 +109,19 @@ TEST_F(ScreenSnapshotTest, OnlyThePageThatCanBeSeenIsShown) {
     SimulatedElement page{
         .role = Role::webArea,
         .children = {{.role = Role::button, .title = "Here", .frame = QRectF(110, 200, 100, 30)},
-                     {.role = Role::button, .title = "Far below", .frame = QRectF(110, 3000, 100, 30)}},
+                     {.role = Role::button, .title = "Far below", .frame = QRectF(110, 3000, 100, 30)},
+                     {.role = Role::staticText,
+                      .title = "In your basket: 1",
+                      .identifier = "status-bar",
+                      .frame = QRectF(110, 3900, 100, 30)}},
         .frame = QRectF(100, 150, 800, 4000)};
     app.window().elements = {
         {.role = Role::group,
          .children = {{.role = Role::scrollArea, .children = {page}, .frame = QRectF(100, 150, 800, 550)}},
          .frame = QRectF(100, 150, 800, 550)}};
     EXPECT_EQ(seen(),
-              "[4] button \"Here\"\n(1 off-screen elements omitted; scroll to view content outside the "
-              "viewport.)");
+              "[4] button \"Here\"\n  [6] In your basket: 1\n(1 off-screen elements omitted; scroll to view "
+              "content outside the viewport.)");
 }
 
 TEST_F(ScreenSnapshotTest, AMenuIsReadBeyondItsWindow) {

@@ -117,7 +117,7 @@ TEST_F(ToolRegistryTest, mendsTheSmallMistakesOfModels) {
                             {"element", JsonSchema::integer(), false},
                             {"size", JsonSchema::number(), false},
                             {"deep", JsonSchema::boolean(), false},
-                            {"part", JsonSchema::choice({"visible", "full"}), false},
+                            {"part", JsonSchema::choice({"visible", "full", "down", "page_down"}), false},
                             {"must", JsonSchema::choice({"one", "two"})}}));
     struct Case {
         const char* given;
@@ -142,6 +142,8 @@ TEST_F(ToolRegistryTest, mendsTheSmallMistakesOfModels) {
              {R"({"part":"Full"})", R"({"part":"full"})"},
              {R"({"part":"the full window"})", R"({"part":"full"})"},
              {R"({"part":"visible or full"})", R"({})"},
+             {R"({"part":"Page down"})", R"({"part":"page_down"})"},
+             {R"({"part":"alt+down"})", R"({})"},
              {R"({"must":"three"})", R"({"must":"three"})"},
              {R"({"element":null,"must":null})", R"({"must":null})"},
              {R"({"element?":"4"})", R"({"element":4})"},
