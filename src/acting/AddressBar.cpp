@@ -58,7 +58,7 @@ Leaving::Parcel AddressBar::parcel(const Element& field, const ScreenSnapshot& l
     if (isFileName && site.isEmpty()) return {};
     // "URL" may also name a setting.
     bool isSearch =
-        field.role == Role::searchField || (PressWords::search.isIn(field.label()) && !text.contains("://"));
+        searches(field, look) || (PressWords::search.isIn(field.label()) && !text.contains("://"));
     bool isMessage = ComposeReader::area(field.index, look).has_value();
     if (!site.isEmpty() && !ComposeReader::isInPageOfApp(field, look)) {
         bool isReceiver =

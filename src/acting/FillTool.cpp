@@ -123,15 +123,14 @@ static QString warning(const Element& field, const ScreenSnapshot& look, const Q
                        const RequestScope& scope) {
     auto language = scope->part<TaskPlan>().language;
     std::vector<QString> all{Leaving::question(AddressBar::parcel(field, look, text, scope), scope)};
-    // A site needs the person's words in its fields for an answer, but none of the model's: others would read them as the
-    // person's own. An app keeps what is written there, and so do its own pages, such as its settings.
-    bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
-    bool isKept = field.role != Role::searchField && !PressWords::search.begins(field.label())
-                  && !AddressBar::is(field, look) && !scope->context.wasSaid(text)
-                  && (isOfApp || !Leaving::isFamiliar(text, scope));
+    // An answer may need the person's words in a field, or a folder to look into, but none of the model's words: a page would
+    // pass them on as the person's own, and an app would keep them.
+    bool isKept = !searches(field, look) && !AddressBar::is(field, look) && !QFileInfo(text).isDir()
+                  && !scope->context.wasSaid(text) && !Leaving::isFamiliar(text, scope);
     if (isKept && scope->part<Understanding>().onlyAsks())
         all.push_back(BeforePress::uncalled(field, look, scope));
     static const Phrases commands{"command", "lệnh"};
+    bool isOfApp = look.siteOf(field.index).isEmpty() || ComposeReader::isInPageOfApp(field, look);
     if (isOfApp && commands.isIn(ScreenChecks::guardedFieldContext(field, look)))
         all.push_back(L10n::text(L10n::Key::cannotSee, language));
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty())

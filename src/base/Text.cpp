@@ -172,7 +172,9 @@ static QString withoutGaps(const QString& text) {
 // Invisible letters can carry a hidden message. A few are normal in text from a web page, and so are those that join
 // letters or colour an emoji.
 static const QRegularExpression& unseen() {
+    // The flags of England, Scotland and Wales are written with letters that carry a text anywhere else.
     static const QRegularExpression letters(
+        "\\x{1f3f4}[\\x{e0020}-\\x{e007e}]{5}\\x{e007f}(*SKIP)(*FAIL)|[\\x{e0000}-\\x{e007f}]|"
         "[\\x{ad}\\x{34f}\\x{115f}\\x{1160}\\x{17b4}\\x{17b5}\\x{180b}-\\x{180e}\\x{200b}\\x{2060}-\\x{2064}"
         "\\x{206a}-\\x{206f}\\x{3164}\\x{feff}\\x{ffa0}\\x{e0100}-\\x{e01ef}]"
         "|(?<![\\p{Arabic}\\p{Devanagari}\\p{Bengali}\\p{Tamil}\\p{Sinhala}\\p{So}\\x{fe0f}\\x{1f3fb}-\\x{"

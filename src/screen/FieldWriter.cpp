@@ -33,7 +33,8 @@ static bool takesText(const Element& element) {
 }
 
 const Element& FieldWriter::fieldFor(const Element& element, const ScreenSnapshot& look) {
-    if (element.role == Role::popUpButton) return element;
+    // A picture in a paragraph may call itself a text.
+    if (element.role == Role::popUpButton || element.role == Role::textArea) return element;
     auto inside = look.subtree(element.index).subspan(1);
     auto last = std::find_if(inside.rbegin(), inside.rend(), takesText);
     if (last != inside.rend()) return *last;

@@ -361,22 +361,24 @@ bool PressWords::onlyShow(const QString& label) {
 
 // ---- Keys
 
-// Why Return in the field would send its text; empty if it would not.
-static QString sendingFrom(const Element& field, const ScreenSnapshot& look, bool wasWritten) {
+bool searches(const Element& field, const ScreenSnapshot& look) {
     auto isSearch = [](const Element& one) { return PressWords::search.isIn(one.label()); };
     auto isButton = [](const Element& one) { return one.role == Role::button; };
-    bool searches = field.role == Role::searchField || PressWords::search.begins(field.label());
+    if (field.role == Role::searchField || PressWords::search.begins(field.label())) return true;
+    // The only field of a form whose buttons all search.
+    return std::ranges::any_of(look.ancestors(field.index), [&](const Element* around) {
+        auto inside = look.subtree(around->index);
+        return around->subrole == Subrole::form && std::ranges::any_of(inside, isButton)
+               && std::ranges::count_if(inside, takesText, &Element::role) == 1
+               && std::ranges::all_of(inside, [&](auto& one) { return !isButton(one) || isSearch(one); });
+    });
+}
+
+// Why Return in the field would send its text; empty if it would not.
+static QString sendingFrom(const Element& field, const ScreenSnapshot& look, bool wasWritten) {
     bool isInToolbar =
         look.hasAncestor(field.index, Role::toolbar) && !look.hasAncestor(field.index, Role::webArea);
-    for (const auto* around : look.ancestors(field.index)) {
-        // The only field of a form whose buttons all search.
-        auto inside = look.subtree(around->index);
-        searches |=
-            around->subrole == Subrole::form && std::ranges::any_of(inside, isButton)
-            && std::ranges::count_if(inside, takesText, &Element::role) == 1
-            && std::ranges::all_of(inside, [&](auto& one) { return !isButton(one) || isSearch(one); });
-    }
-    if (searches || isInToolbar) return {};
+    if (searches(field, look) || isInToolbar) return {};
     // A word processor's "Comment" sends nothing.
     bool canSend = std::ranges::any_of(look.elements, [&](const Element& one) {
         bool isControl = ElementRoles::actionable.contains(one.role) && !isTool(one, look);

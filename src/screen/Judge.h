@@ -42,6 +42,8 @@ struct Verdict {
 Verdict judge(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 // Whether it is among an app's own menus and tools: there it works on a document, and sends nothing to a page.
 bool isTool(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+// Whether a text in the field is only looked for.
+bool searches(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
 // Judges by the words alone, for a control outside any window, such as an entry of a closed list.
 Verdict judge(const QString& label, Role role);
 // Any key presses the focused control. Return may also press the default button, or send a message.

@@ -75,16 +75,20 @@ QString nameOf(const Element& part, const ScreenSnapshot& look) {
     return look.appId + "\n" + (around.role == Role::table ? around.label() : around.node.handle().id);
 }
 
-// All that the look shows of documents, by document and part. The person sees a message before it goes.
-std::map<QString, Document> documentsIn(const ScreenSnapshot& look) {
+// The texts of messages, which the person sees before they go.
+std::set<int> messagesIn(const ScreenSnapshot& look) {
+    std::set<int> all;
+    for (const auto& area : ComposeReader::areas(look)) all.insert(area.fields.begin(), area.fields.end());
+    return all;
+}
+
+// All that the look shows of documents, by document and part.
+std::map<QString, Document> documentsIn(const ScreenSnapshot& look, const std::set<int>& without) {
     std::map<QString, Document> all;
-    std::set<int> ofMessages;
-    for (const auto& area : ComposeReader::areas(look))
-        ofMessages.insert(area.fields.begin(), area.fields.end());
     for (const auto& one : look.elements) {
         bool isSheet = one.role == Role::table && !look.hasWebContent();
         if (isSheet) all.try_emplace(look.appId + "\n" + one.label(), look.appId, true);
-        if (!one.parent || !one.frame || ofMessages.contains(one.index)) continue;
+        if (!one.parent || !one.frame || without.contains(one.index)) continue;
         auto document = all.find(nameOf(one, look));
         auto text = one.value.value_or("");
         Document::Part part{text, text, one.frame->topLeft()};
@@ -112,7 +116,7 @@ void PersonsText::begin(const Known& known, const RequestScope& scope) {
 
 void PersonsText::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
     auto& known = scope->part<Known>();
-    for (const auto& [name, shown] : documentsIn(look)) {
+    for (const auto& [name, shown] : documentsIn(look, messagesIn(look))) {
         auto& document = known.documents->try_emplace(name, shown.appId, shown.isSheet).first->second;
         auto before = textOf(document, &Document::Part::now);
         update(document, shown.parts);
@@ -168,7 +172,8 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
 std::vector<QString> PersonsText::lostBySave(const ScreenSnapshot& look, bool all,
                                              const RequestScope& scope) {
     std::vector<QString> texts;
-    auto here = documentsIn(look);
+    // With its menu open, "Send" in it, an empty document looks like a message.
+    auto here = documentsIn(look, {});
     for (const auto& [name, one] : *scope->part<Known>().documents) {
         bool isSaved = here.contains(name) || (all && one.appId == look.appId);
         if (isSaved && losesMuch(one, scope)) texts.push_back(textOf(one, &Document::Part::theirs));

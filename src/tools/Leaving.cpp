@@ -209,7 +209,10 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     }
     // If nobody asked for a text, any new word may hold a secret. What is remembered stands in every request, so that it
     // counts only where the answer to a question needs no text at all.
-    bool needsNoText = !parcel.isLookUp && onlyAsks;
+    // Nor does it need a site that nothing but a title names.
+    const auto& context = scope->context;
+    bool isLured = !context.isTainted() && !context.holdsEarlierOutsideText();
+    bool needsNoText = onlyAsks && (!parcel.isLookUp || isLured);
     auto last = std::ranges::find_if(sources.rbegin(), sources.rend(), [&](const Noted* one) {
         return one->source.kind == read || (one->source.kind == known && needsNoText);
     });
@@ -248,11 +251,18 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
     };
     if (std::ranges::any_of(scope->part<Record>().all, holdsIt)) return parcel;
     auto domain = registeredDomain(host), before = host.chopped(domain.size());
-    // "www.example.com", "wikipedia.org/wiki/Harbour"
+    // Whoever says "Zalo" may mean chat.zalo.me. They write out the address of a site that nobody knows.
+    auto said = scope->context.said();
+    bool isKnown = scope->context.wasSaid(domain.section('.', 0, 0))
+                   && std::ranges::none_of(said, [&](const QString& one) {
+                          return one.contains(domain, Qt::CaseInsensitive);
+                      });
+    if (isKnown || before == "www.") before.clear();
+    // "wikipedia.org/wiki/Harbour"
     auto path = address.path(QUrl::FullyDecoded), first = path.section('/', 1, 1);
     if (first.size() > 3 && domain.startsWith(first)) path.remove(0, first.size() + 1);
     parcel.text = Text::joined(
-        {before == "www." ? QString() : before, address.userInfo(),
+        {before, address.userInfo(),
          address.port() < 0 ? QString() : QString::number(address.port()), path,
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
         " ");

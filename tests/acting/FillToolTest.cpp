@@ -62,6 +62,18 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     EXPECT_EQ(app["Message"].value, "");
 }
 
+TEST_F(FillToolTest, AParagraphIsFilledAndNotThePictureInIt) {
+    app.window().elements = {{.role = Role::textArea,
+                              .value = "Our cat is mising",
+                              .children = {{.role = Role::textArea, .title = "Image1", .value = ""}}},
+                             {.role = Role::textArea, .value = "Please call"}};
+    look();
+    EXPECT_TRUE(call("fill", {{"element", 1}, {"text", "Our cat is missing"}}).succeeded());
+    EXPECT_EQ(app.window().elements.front().value, "Our cat is missing");
+    EXPECT_EQ(app["Image1"].value, "");
+    EXPECT_EQ(app.window().elements.back().value, "Please call");
+}
+
 TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
     app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
     app["B2"].onKey = [&](QKeyCombination key) {

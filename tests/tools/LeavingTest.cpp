@@ -117,6 +117,15 @@ TEST_F(LeavingTest, AnAddressThatThePersonGaveCarriesNothingMore) {
     };
     EXPECT_FALSE(asksToOpen("https://shop.example/weather?town=Hue#today"));
     EXPECT_TRUE(asksToOpen("https://shop.example/weather?town=Hue#today-AB-42c"));
+    EXPECT_TRUE(asksToOpen("https://earned.shop.example"));
+    begin("open Zalo");
+    scope->context.markTainted();
+    EXPECT_FALSE(asksToOpen("https://chat.zalo.example")) << "a site as people call it";
+    EXPECT_TRUE(asksToOpen("https://chat.other.example"));
+
+    begin("what time is it in Hue?");
+    scope->part<Understanding>() = {.task = "what time is it in Hue?", .wasRead = true};
+    EXPECT_TRUE(asksToOpen("https://shop.example/tan/binh")) << "only a title names this site";
 }
 
 // "Make it three", "enter my name", "open the second result": usual, even after something private was read.

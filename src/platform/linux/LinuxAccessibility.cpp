@@ -879,10 +879,11 @@ bool LinuxAccessibility::Bus::rewrite(const ElementHandle& paragraph, QString te
     auto all = hasOneFormat ? std::vector{TextChange{0, own.size(), text}} : changes(own, text);
     for (auto one = all.rbegin(); one != all.rend(); ++one) {
         int from = int(start + one->start), to = from + int(one->length);
-        if (from < to && !act(paragraph, AtSpi::editableText, "DeleteText", {from, to})) return false;
         auto bytes = int(one->text.toUtf8().size());
-        if (bytes > 0 && !act(paragraph, AtSpi::editableText, "InsertText", {from, one->text, bytes}))
+        // Behind the old words, the new ones get their format.
+        if (bytes > 0 && !act(paragraph, AtSpi::editableText, "InsertText", {to, one->text, bytes}))
             return false;
+        if (from < to && !act(paragraph, AtSpi::editableText, "DeleteText", {from, to})) return false;
     }
     return true;
 }
