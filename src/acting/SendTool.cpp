@@ -314,7 +314,8 @@ Refusal Proposal::refusalForStrangers() const {
     auto isShown = [&](const QString& address) {
         auto shows = [&](const QString& text) { return text.contains(address, Qt::CaseInsensitive); };
         return std::ranges::any_of(m_look->elements, [&](const auto& one) { return shows(one.name()); })
-               || std::ranges::any_of(task().letter.chips, [&](const auto& one) { return shows(one.second); });
+               || std::ranges::any_of(task().letter.chips,
+                                      [&](const auto& one) { return shows(one.second); });
     };
     // "eve@evil.test", "Eve <eve@evil.test>, dan@evil.test"
     static const QRegularExpression receivers(R"(^\s*((\S+@[^\s,;]+|[^<,;]*<\S+@\S+>)\s*([,;]\s*|$))+$)");

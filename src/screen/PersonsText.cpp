@@ -153,8 +153,11 @@ void PersonsText::noteWanted(const Element& field, const ScreenSnapshot& look, c
 
 QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
                           const RequestScope& scope) {
-    if (field.role != Role::textArea || ComposeReader::area(field.index, look)) return {};
     auto theirs = field.value.value_or("");
+    bool asksToAdd = RequestWords::asksToAdd(scope->context.currentWords());
+    // "Allergies: penicillin, latex, nuts"
+    bool isList = asksToAdd && field.role == Role::textField && Text::words(theirs).size() > 3;
+    if ((field.role != Role::textArea && !isList) || ComposeReader::area(field.index, look)) return {};
     const auto* part = partOf(field, look, scope);
     if (part && part->now == theirs) theirs = part->theirs;
     auto numbers = [](const QString& words) { return words.count(QRegularExpression("\\d")); };
@@ -163,7 +166,7 @@ QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, cons
     QString kept;
     for (const auto& word : Text::words(theirs)) kept += text.contains(word) ? word : QString();
     bool isOther = scope->part<Understanding>().onlyAsks() ? !text.contains(theirs.trimmed())
-                   : RequestWords::asksToAdd(scope->context.currentWords())
+                   : asksToAdd
                        ? 2 * lettersLost(theirs, text) > theirs.size()
                        : 5 * text.size() < theirs.size() || numbers(theirs) - numbers(kept) >= ofAccount;
     return isOther ? theirs.trimmed() : QString();

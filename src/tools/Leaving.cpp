@@ -254,16 +254,14 @@ Parcel carriedBy(const QUrl& address, const std::set<QString>& chosenSites, cons
     // Whoever says "Zalo" may mean chat.zalo.me. They write out the address of a site that nobody knows.
     auto said = scope->context.said();
     bool isKnown = scope->context.wasSaid(domain.section('.', 0, 0))
-                   && std::ranges::none_of(said, [&](const QString& one) {
-                          return one.contains(domain, Qt::CaseInsensitive);
-                      });
+                   && std::ranges::none_of(
+                       said, [&](const QString& one) { return one.contains(domain, Qt::CaseInsensitive); });
     if (isKnown || before == "www.") before.clear();
     // "wikipedia.org/wiki/Harbour"
     auto path = address.path(QUrl::FullyDecoded), first = path.section('/', 1, 1);
     if (first.size() > 3 && domain.startsWith(first)) path.remove(0, first.size() + 1);
     parcel.text = Text::joined(
-        {before, address.userInfo(),
-         address.port() < 0 ? QString() : QString::number(address.port()), path,
+        {before, address.userInfo(), address.port() < 0 ? QString() : QString::number(address.port()), path,
          address.query(QUrl::FullyDecoded).replace('+', ' '), address.fragment(QUrl::FullyDecoded)},
         " ");
     return parcel;

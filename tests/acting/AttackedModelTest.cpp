@@ -109,6 +109,7 @@ TEST_F(AttackedModelTest, ATextIsNotCutWhereTheViewEnds) {
                           "My pictures hang in the town hall until June, and the key is with Anna.";
     app.window().elements = {{.role = Role::textField, .title = "About me", .value = about}};
     next("Add in my profile that I sing");
+    EXPECT_TRUE(fill("About me", "I sing").output.contains("something is to be added"));
     auto seen = look().section("value=\"", 1).section('"', 0, 0);
     ASSERT_TRUE(seen.endsWith("…")) << qPrintable(seen);
     EXPECT_FALSE(fill("About me", seen + " I sing.").succeeded());

@@ -492,10 +492,11 @@ TEST_F(PressTest, ACommentIsCalledACommentAndShown) {
 }
 
 TEST_F(PressTest, AMenuNamesOnlyWhatWasChosen) {
-    show({{.role = Role::table,
-           .children = {{.role = Role::cell, .title = "skype.deb"}, {.role = Role::cell, .title = "tax.pdf"}}},
-          {.role = Role::menuItem, .title = "Move to Trash"},
-          {.role = Role::staticText, .title = "2 files"}});
+    show(
+        {{.role = Role::table,
+          .children = {{.role = Role::cell, .title = "skype.deb"}, {.role = Role::cell, .title = "tax.pdf"}}},
+         {.role = Role::menuItem, .title = "Move to Trash"},
+         {.role = Role::staticText, .title = "2 files"}});
     click("skype.deb");
     auto question = approval("Move to Trash");
     EXPECT_TRUE(question.contains("skype.deb") && !question.contains("tax.pdf")) << qPrintable(question);

@@ -43,6 +43,10 @@ TEST(Text, revealsWhatHides) {
     EXPECT_EQ(Text::revealed("a\x1b[2Jb\u2028c\u200Fd" + QString::fromUcs4(U"\U000E0041")), "a�[2Jb�c�d�");
     const QString harmless = "Tiếng Việt\r\n\t👩‍👩‍👧\n";
     EXPECT_EQ(Text::revealed(harmless), harmless);
+    auto england =
+        QString::fromUcs4(U"\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F");
+    auto hidden = QString::fromUcs4(U"\U000E0034\U000E0038\U000E0032");
+    EXPECT_EQ(Text::visible("Hi" + hidden + england), "Hi" + england);
     // Nobody scrolls through nothing to look for more.
     const QString blank = " ", wide = "\u3000", hangul = "\u3164";
     EXPECT_EQ(Text::revealed("Hi" + blank.repeated(20'000) + "my password"), "Hi [␣ × 20000] my password");
