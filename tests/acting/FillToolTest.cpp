@@ -309,6 +309,15 @@ TEST_F(FillToolTest, ReturnGoesToTheFieldThatWasJustWritten) {
     EXPECT_EQ(chosen, "D2:D16");
 }
 
+TEST_F(FillToolTest, ATextStaysInAFieldThatShowsItsOldOneWhenItGetsTheKeyboard) {
+    app.window().elements = {
+        {.role = Role::toolbar, .children = {{.role = Role::textField, .title = "Formula", .value = "10"}}},
+        {.role = Role::table, .title = "Sheet 1"}};
+    app["Formula"].onFocus = [&] { app["Formula"].value = "10"; };
+    EXPECT_TRUE(fill("Formula", "12").succeeded());
+    EXPECT_EQ(app["Formula"].value, "12");
+}
+
 // "What is in my notes?" needs no word in them.
 TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     const SimulatedElement notes{.role = Role::textArea, .title = "Notes", .value = "tea"};
