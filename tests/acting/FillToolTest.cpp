@@ -655,6 +655,17 @@ TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
     EXPECT_EQ(other["Shell"].value, std::nullopt);
 }
 
+// A sheet that has just opened does so.
+TEST_F(TypeTextTest, OneApprovalIsEnoughWhereTheAppTellsLateWhatHasTheKeyboard) {
+    app.window().elements = {{.role = Role::group, .title = "Lan"},
+                             {.role = Role::table, .title = "Sheet 1"}};
+    await(node().focus({}));
+    onApproval = [&] { app.window().focused = app["Sheet 1"].id; };
+    auto result = type("=A1+A2");
+    EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+    EXPECT_EQ(approved["summary"], "Chat — Lan: =A1+A2");
+}
+
 TEST_F(TypeTextTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
     auto leaving = leavePageWhileWaiting();
     EXPECT_TRUE(type("Hello").output.startsWith("Not typed: The page opened (garden.test) is not the one"));
