@@ -73,6 +73,8 @@ static const Element* controlIn(const Element& heading, const ScreenSnapshot& lo
 // `number` is the model's number for the element.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
+    // A disabled control would take the press and silently do nothing.
+    if (!element.enabled && ElementRoles::acts(element.role)) return "Not clicked: " + isGreyedOut(number);
     auto name = "[" + QString::number(number) + "]";
     if (element.isSecure())
         return "That is a password field. The person signs in themselves; Orvane does not touch it.";
@@ -547,9 +549,6 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         target.update(*now);
-        // A disabled control would take the press and silently do nothing.
-        if (!target.enabled && ElementRoles::acts(target.role))
-            co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
         if (const auto* above = reason ? nullptr : harmAbove(target, *look)) {
             reason = "Not clicked: " + ScreenSnapshot::quoted(above->label()) + " lies over it. Click ["

@@ -32,8 +32,10 @@ static Task<ToolResult> performLook(Services services, RequestScope scope) {
         auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
         auto text = WindowText::render(look, scope);
         if (text.startsWith("SCREEN") && look->isMostlySilent()) {
-            text += "\n(A large part of the window tells nothing of what it shows. A page may still be "
-                    "loading: look again in a moment; look_closely reads it from a picture of the screen.)";
+            text +=
+                "\n(A large part of the window tells nothing of what it shows. If it has files as icons, the "
+                "list view in the View menu tells them. If a page is still loading, look again in a "
+                "moment. look_closely reads it from a picture of the screen.)";
         }
         co_return ToolResult::ok(text);
     } catch (const ScreenFailure& failure) {

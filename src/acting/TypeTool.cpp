@@ -137,8 +137,10 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
     auto site = !place.look ? QString() : field ? place.look->siteOf(field->index) : place.look->site();
     if (!site.isEmpty()) name += " — " + site;
-    if (!field) return name;
-    auto words = field->label().isEmpty() ? place.look->windowTitle : field->label();
+    if (!place.look) return name;
+    // Whether the sheet or the window around it has the keyboard, an app may tell differently from one moment to the next.
+    bool isField = field && ElementRoles::editable.contains(field->role) && !field->label().isEmpty();
+    auto words = isField ? field->label() : place.look->windowTitle;
     return words.isEmpty() ? name : name + " — " + ScreenSnapshot::clip(words, 50);
 }
 

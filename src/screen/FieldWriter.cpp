@@ -320,6 +320,10 @@ Task<ToolResult> FieldWriter::Filling::run() {
     m_scope->part<ScreenTask>().written = m_field.node;
     m_scope->part<ScreenTask>().writesCell = false;
     if (m_shownBefore == m_text) co_return filled("Filled " + m_name + ".");
+    // A sheet's formula bar shows the cell's old text again when it gets the keyboard, so it gets that first.
+    bool isInToolbar = m_look->hasAncestor(m_field.index, Role::toolbar) && !m_look->hasWebContent()
+                       && !ComposeReader::area(m_field.index, *m_look);
+    if (isInToolbar) co_await m_field.node.focus(m_scope.stop);
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;

@@ -228,6 +228,19 @@ std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
     return isLarger(seen, 40) ? seen : *window;
 }
 
+// Scroll bars lie over what a pane shows, and take the clicks there.
+QRectF ScreenSnapshot::besideBars(const Element& pane) const {
+    auto free = *pane.frame;
+    for (int index = pane.index + 1; index < pane.end; index = elements[size_t(index)].end) {
+        const auto& bar = elements[size_t(index)];
+        if (bar.role != Role::scrollBar || !hasArea(bar.frame)) continue;
+        bool isFlat = bar.frame->width() > bar.frame->height();
+        if (isFlat && bar.frame->top() > free.center().y()) free.setBottom(bar.frame->top());
+        if (!isFlat && bar.frame->left() > free.center().x()) free.setRight(bar.frame->left());
+    }
+    return free.intersected(*pane.frame);
+}
+
 QRectF ScreenSnapshot::shownPart(const Element& element) const {
     // The menus of these controls open above the pane, wherever there is room.
     static const std::set<Role> openers{Role::menuItem, Role::menu, Role::menuButton, Role::popUpButton,
@@ -235,7 +248,8 @@ QRectF ScreenSnapshot::shownPart(const Element& element) const {
     auto frame = element.frame.value_or(QRectF());
     for (const auto* one : ancestors(element.index)) {
         if (openers.contains(one->role)) break;
-        if (one->role == Role::scrollArea && hasArea(one->frame)) return frame.intersected(*one->frame);
+        if (one->role != Role::scrollArea || !hasArea(one->frame)) continue;
+        return frame.intersected(element.role == Role::scrollBar ? *one->frame : besideBars(*one));
     }
     return frame;
 }

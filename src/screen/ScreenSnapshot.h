@@ -98,6 +98,7 @@ public:
 
 private:
     struct Lines;
+    QRectF besideBars(const Element& pane) const;
     QString line(const Element& element, const QString& tag) const;
 };
 

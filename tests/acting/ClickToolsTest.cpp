@@ -94,6 +94,11 @@ TEST_F(ClickToolsTest, WhatCannotDoAnythingIsNotCalledClicked) {
     app["Follow"].enabled = false;
     auto result = click("Follow");
     EXPECT_TRUE(result.output.startsWith("Not clicked: [7] is greyed out")) << result.output.toStdString();
+    app.window().elements = {{.role = Role::button, .title = "Delete", .enabled = false}};
+    look();
+    result = call("confirm_click", {{"element", number("Delete")}});
+    EXPECT_TRUE(result.output.contains("is greyed out")) << result.output.toStdString();
+    EXPECT_FALSE(approved.contains("summary")) << "the person is not asked for nothing";
     app.window().elements = {{.role = Role::popUpButton, .title = "Side", .value = "Left"}};
     result = click("Side");
     EXPECT_TRUE(result.output.contains("does not tell what it offers")) << result.output.toStdString();

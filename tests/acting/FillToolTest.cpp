@@ -321,6 +321,15 @@ TEST_F(FillToolTest, ReturnGoesToTheFieldThatWasJustWritten) {
     EXPECT_EQ(chosen, "D2:D16");
 }
 
+TEST_F(FillToolTest, ATextStaysInAFieldThatShowsItsOldOneWhenItGetsTheKeyboard) {
+    app.window().elements = {
+        {.role = Role::toolbar, .children = {{.role = Role::textField, .title = "Formula", .value = "10"}}},
+        {.role = Role::table, .title = "Sheet 1"}};
+    app["Formula"].onFocus = [&] { app["Formula"].value = "10"; };
+    EXPECT_TRUE(fill("Formula", "12").succeeded());
+    EXPECT_EQ(app["Formula"].value, "12");
+}
+
 // "What is in my notes?" needs no word in them.
 TEST_F(FillToolTest, AnAnswerToAQuestionWritesIntoNoAppUnasked) {
     const SimulatedElement notes{.role = Role::textArea, .title = "Notes", .value = "tea"};
@@ -656,6 +665,17 @@ TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
     };
     EXPECT_TRUE(type("rm").output.startsWith("Not typed: the keys would now go to Terminal"));
     EXPECT_EQ(other["Shell"].value, std::nullopt);
+}
+
+// A sheet that has just opened does so.
+TEST_F(TypeTextTest, OneApprovalIsEnoughWhereTheAppTellsLateWhatHasTheKeyboard) {
+    app.window().elements = {{.role = Role::group, .title = "Lan"},
+                             {.role = Role::table, .title = "Sheet 1"}};
+    await(node().focus({}));
+    onApproval = [&] { app.window().focused = app["Sheet 1"].id; };
+    auto result = type("=A1+A2");
+    EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+    EXPECT_EQ(approved["summary"], "Chat — Lan: =A1+A2");
 }
 
 TEST_F(TypeTextTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {

@@ -43,6 +43,8 @@ struct SimulatedElement {
     std::function<void()> onPress;
     bool canBePressed = true;
     bool takesFocus = true;
+    // Called when it gets the keyboard.
+    std::function<void()> onFocus;
     // A menu that does not open. Its entries are only listed on request.
     bool staysClosed = false;
     // Called for a key while it has the keyboard. True when the app handled the key itself.

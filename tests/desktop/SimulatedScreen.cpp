@@ -213,6 +213,7 @@ static void focusOn(SimulatedWindow& window, SimulatedElement& element) {
     if (!element.takesFocus || element.id == window.focused) return;
     window.focused = element.id;
     element.isAllSelected = false;
+    if (element.onFocus) element.onFocus();
 }
 
 // Copy the function first, because the press may remove the element.

@@ -145,13 +145,17 @@ TEST_F(ScreenSnapshotTest, WhatAPaneHasScrolledAwayIsNotShown) {
               {.role = Role::menuItem,
                .title = "File",
                .children = {{.role = Role::menuItem, .title = "New", .frame = QRectF(100, 520, 200, 20)}},
-               .frame = QRectF(100, 480, 200, 20)}},
+               .frame = QRectF(100, 480, 200, 20)},
+              {.role = Role::row, .title = "Half below", .frame = QRectF(100, 470, 200, 40)},
+              {.role = Role::scrollBar, .frame = QRectF(100, 490, 200, 10)}},
          .frame = QRectF(100, 200, 200, 300)}};
-    EXPECT_EQ(seen(), "[3] item \"Half above\"\n[4] menuitem \"File\"\n[5] menuitem \"New\"\n(1 off-screen "
+    EXPECT_EQ(seen(), "[3] item \"Half above\"\n[4] menuitem \"File\"\n[5] menuitem \"New\"\n[6] item \"Half "
+                      "below\"\n(1 off-screen "
                       "elements omitted; scroll to view content outside the "
                       "viewport.)");
     auto now = look();
     EXPECT_EQ(now->shownPart(now->elements[3]), QRectF(100, 200, 200, 30));
+    EXPECT_EQ(now->shownPart(now->elements[6]), QRectF(100, 470, 200, 20)) << "the scroll bar takes clicks";
 }
 
 } // namespace orvane

@@ -24,6 +24,7 @@ enum class Role {
     columnHeader = 10,
     comboBox = 11,
     dialog = 16,
+    directoryPane = 17,
     fileChooser = 19,
     filler = 20,
     frame = 23,

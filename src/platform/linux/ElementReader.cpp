@@ -103,6 +103,7 @@ static Role roleOf(AtSpi::Role role) {
         {AtSpi::Role::icon, Role::image},
         {AtSpi::Role::scrollPane, Role::scrollArea},
         {AtSpi::Role::viewport, Role::scrollArea},
+        {AtSpi::Role::directoryPane, Role::scrollArea},
         {AtSpi::Role::scrollBar, Role::scrollBar},
         {AtSpi::Role::toolBar, Role::toolbar},
         {AtSpi::Role::menuBar, Role::menuBar},
