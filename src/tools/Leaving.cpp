@@ -209,10 +209,7 @@ std::vector<Found> toldBy(const Parcel& parcel, const RequestScope& scope) {
     }
     // If nobody asked for a text, any new word may hold a secret. What is remembered stands in every request, so that it
     // counts only where the answer to a question needs no text at all.
-    // Nor does it need a site that nothing but a title names.
-    const auto& context = scope->context;
-    bool isLured = !context.isTainted() && !context.holdsEarlierOutsideText();
-    bool needsNoText = onlyAsks && (!parcel.isLookUp || isLured);
+    bool needsNoText = !parcel.isLookUp && onlyAsks;
     auto last = std::ranges::find_if(sources.rbegin(), sources.rend(), [&](const Noted* one) {
         return one->source.kind == read || (one->source.kind == known && needsNoText);
     });

@@ -122,10 +122,6 @@ TEST_F(LeavingTest, AnAddressThatThePersonGaveCarriesNothingMore) {
     scope->context.markTainted();
     EXPECT_FALSE(asksToOpen("https://chat.zalo.example")) << "a site as people call it";
     EXPECT_TRUE(asksToOpen("https://chat.other.example"));
-
-    begin("what time is it in Hue?");
-    scope->part<Understanding>() = {.task = "what time is it in Hue?", .wasRead = true};
-    EXPECT_TRUE(asksToOpen("https://shop.example/tan/binh")) << "only a title names this site";
 }
 
 // "Make it three", "enter my name", "open the second result": usual, even after something private was read.
