@@ -136,12 +136,12 @@ static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other)
 
 // GTK 3 reports the rows of a list in their old order after it was sorted, so a click on a row may choose another one. File
 // managers name what is chosen in their status line: "letter.pdf" | 20 kB.
-static QString chosenInstead(const Element& row, const ScreenSnapshot& look) {
-    static const std::set<Role> entries{Role::row, Role::cell};
+static QString chosenInstead(const Element& row, const ScreenSnapshot& before, const ScreenSnapshot& look) {
+    static const std::set<Role> entries{Role::row, Role::cell}, lists{Role::list, Role::table, Role::outline};
     static const QString marks = "\"'“”„‟«»‹›‘’「」『』";
     auto line = WindowText::status(look).value_or("");
     if (!entries.contains(row.role) || !row.frame || line.isEmpty()) return {};
-    QString chosen;
+    const Element* chosen = nullptr;
     for (const auto& one : look.elements) {
         auto at = one.label().isEmpty() ? -1 : line.indexOf(one.label());
         auto end = at + one.label().size();
@@ -150,9 +150,15 @@ static QString chosenInstead(const Element& row, const ScreenSnapshot& look) {
         if (!isNamed || !entries.contains(one.role) || !one.frame) continue;
         auto middle = one.frame->center().y();
         if (middle > row.frame->top() && middle < row.frame->bottom()) return {};
-        chosen = one.label();
+        chosen = &one;
     }
-    return chosen;
+    // A place in the side pane is in another list than the files.
+    auto listOf = [](const Element& entry, const ScreenSnapshot& in) -> std::optional<UINode> {
+        for (const auto* one : in.ancestors(entry.index))
+            if (lists.contains(one->role)) return one->node;
+        return {};
+    };
+    return chosen && listOf(*chosen, look) == listOf(row, before) ? chosen->label() : QString();
 }
 
 static bool isSwitch(const Element& control) {
@@ -573,7 +579,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             + "] is a list whose app does not tell what it offers. Tell the person, who "
               "chooses there.");
     }
-    auto other = click.latest() ? chosenInstead(target, *click.latest()) : QString();
+    auto other = click.latest() ? chosenInstead(target, *look, *click.latest()) : QString();
     if (!other.isEmpty()) {
         co_return ToolResult::failed("Not chosen: " + ScreenSnapshot::quoted(target.label())
                                      + ". The click chose " + ScreenSnapshot::quoted(other) + ", because "

@@ -314,6 +314,15 @@ TEST_F(ClickToolsTest, AClickThatChoosesAnotherRowHasFailed) {
         EXPECT_TRUE(result.output.contains("The click chose \"old.tmp\"")) << result.output.toStdString();
     }
     EXPECT_TRUE(click("old.tmp").succeeded());
+
+    // The folder that was left is chosen in its parent.
+    const SimulatedElement files{.role = Role::table,
+                                 .children = {{.role = Role::cell, .title = "Pictures"}}};
+    const SimulatedElement places{
+        .role = Role::table,
+        .children = {{.role = Role::cell, .title = "home"}, {.role = Role::cell, .title = "Pictures"}}};
+    elements = {places, files, {.title = "\"Pictures\" | folder", .identifier = "status-bar"}};
+    EXPECT_TRUE(click("home").succeeded());
 }
 
 // GNOME on Wayland lets no app do it behind others.
