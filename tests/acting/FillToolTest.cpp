@@ -44,6 +44,21 @@ TEST_F(FillToolTest, WritesInTheBackgroundAndTellsWhatTheFieldShows) {
               "Filled [2], but it now reads \"A text of \" — not exactly what was asked. Fill it again.");
 }
 
+TEST_F(FillToolTest, ANumberThatLostItsZeroIsNotWhatWasAsked) {
+    app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
+    app["B2"].onKey = [&](QKeyCombination key) {
+        auto text = desktop.clipboard.contents;
+        if (key == (Qt::CTRL | Qt::Key_V))
+            app["B2"].value = text.startsWith('\'') ? text.sliced(1) : QString::number(text.toDouble());
+        return true;
+    };
+    EXPECT_EQ(sentence(fill("B2", "2.50")), "Filled [1].");
+    EXPECT_EQ(sentence(fill("B2", "0151220")),
+              "Filled [1], but it now reads \"151220\" — not exactly what was asked. Fill it again, with an "
+              "apostrophe before it to keep it as it is.");
+    EXPECT_EQ(sentence(fill("B2", "'0151220")), "Filled [1].");
+}
+
 TEST_F(FillToolTest, SaysOfEachFieldForAddressesWhetherItIsEmpty) {
     auto& form = app.window().elements.front().children;
     form.push_front({.role = Role::textField, .title = "Cc"});
