@@ -613,10 +613,20 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
 }
 
-TEST_F(TypeTextTest, NoTextIsLostOrJoinedUnsaid) {
-    EXPECT_TRUE(type("\nxin lỗi").output.contains("would join the line that is there"));
-    EXPECT_TRUE(type("\nxin lỗi").succeeded()) << "the model insists";
+TEST_F(TypeTextTest, LineBreaksAtTheEndsStayWhereThereAreLines) {
+    for (auto writing : {Writing::lands, Writing::refused}) {
+        app["Note"].writing = writing;
+        app["Note"].value = "bread";
+        auto result = type("\neggs\n");
+        EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
+        EXPECT_EQ(app["Note"].value, "bread\neggs\n");
+    }
+    app["Note"].role = Role::textField;
+    type("\nmilk\n");
+    EXPECT_EQ(app["Note"].value, "bread\neggs\nmilk") << "Return may act there";
+}
 
+TEST_F(TypeTextTest, NoTextIsReplacedUnsaid) {
     app["Note"].value = "eggs, bread";
     app["Note"].isAllSelected = true;
     EXPECT_TRUE(
@@ -645,7 +655,8 @@ TEST_F(TypeTextTest, NothingIsRunInATerminal) {
     EXPECT_TRUE(type("ls\nrm -r ~").output.contains("is a terminal"));
     EXPECT_TRUE(type("ls\x0f").output.contains("is a terminal"));
     EXPECT_EQ(app["Note"].value, "xin chào. ");
-    EXPECT_TRUE(type("ls").succeeded());
+    EXPECT_TRUE(type("ls\n").succeeded());
+    EXPECT_EQ(app["Note"].value, "xin chào. ls");
 }
 
 TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
