@@ -138,12 +138,12 @@ static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other)
 
 // GTK 3 reports the rows of a list in their old order after it was sorted, so a click on a row may choose another one. File
 // managers name what is chosen in their status line: "letter.pdf" | 20 kB.
-static QString chosenInstead(const Element& row, const ScreenSnapshot& look) {
-    static const std::set<Role> entries{Role::row, Role::cell};
+static QString chosenInstead(const Element& row, const ScreenSnapshot& before, const ScreenSnapshot& look) {
+    static const std::set<Role> entries{Role::row, Role::cell}, lists{Role::list, Role::table, Role::outline};
     static const QString marks = "\"'“”„‟«»‹›‘’「」『』";
     auto line = WindowText::status(look).value_or("");
     if (!entries.contains(row.role) || !row.frame || line.isEmpty()) return {};
-    QString chosen;
+    const Element* chosen = nullptr;
     for (const auto& one : look.elements) {
         auto at = one.label().isEmpty() ? -1 : line.indexOf(one.label());
         auto end = at + one.label().size();
@@ -152,16 +152,19 @@ static QString chosenInstead(const Element& row, const ScreenSnapshot& look) {
         if (!isNamed || !entries.contains(one.role) || !one.frame) continue;
         auto middle = one.frame->center().y();
         if (middle > row.frame->top() && middle < row.frame->bottom()) return {};
-        chosen = one.label();
+        chosen = &one;
     }
-    return chosen;
+    // A place in the side pane is in another list than the files.
+    auto listOf = [](const Element& entry, const ScreenSnapshot& in) -> std::optional<UINode> {
+        for (const auto* one : in.ancestors(entry.index))
+            if (lists.contains(one->role)) return one->node;
+        return {};
+    };
+    return chosen && listOf(*chosen, look) == listOf(row, before) ? chosen->label() : QString();
 }
 
-// A control such as a star or a tick box, which looks different once it is pressed.
 static bool isSwitch(const Element& control) {
-    static const Phrases names{"star",    "starred", "sao",    "important", "quan trọng",
-                               "archive", "lưu trữ", "unread", "chưa đọc"};
-    return control.role == Role::checkBox || control.role == Role::radioButton || names.isIn(control.label());
+    return control.role == Role::checkBox || control.role == Role::radioButton;
 }
 
 namespace {
@@ -179,8 +182,6 @@ public:
 
     // Presses the target and watches the effect. Returns why that failed, or nothing.
     Task<std::optional<QString>> perform(int number, SnapshotPointer look);
-    // Clicks a switch that did not change: the press had no effect, or the first click missed.
-    Task<> clickAgainWhereNothingChanged();
 
     const std::optional<Change>& change() const { return m_change; }
     // Neither the control nor its window shows any change.
@@ -215,7 +216,6 @@ private:
     SnapshotPointer m_start, m_latest;
     std::optional<Change> m_change;
     QString m_blindness;
-    bool m_wasPressed = false;
     // The press opened a question, and the app cannot be read until somebody answers it.
     bool m_isWaiting = false;
     // The menu that holds the target; whether it must be open for the press; whether the press opened a menu.
@@ -275,15 +275,15 @@ Task<bool> Click::openMenu() {
 }
 
 Task<std::optional<QString>> Click::pressAndWatch(QString name) {
-    bool isOpen = true;
+    bool isOpen = true, isPressed = false;
     if (m_needsMenu) isOpen = co_await openMenu();
     bool isDrawnOnly = !ElementRoles::actionable.contains(m_target.role)
                        && (ElementRoles::text.contains(m_target.role) || m_start->isLabelledBox(m_target));
-    if (isOpen && !isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
-    if (!m_wasPressed && m_menu && !m_needsMenu) isOpen = co_await openMenu();
+    if (isOpen && !isDrawnOnly) isPressed = co_await m_target.node.press(m_scope.stop);
+    if (!isPressed && m_menu && !m_needsMenu) isOpen = co_await openMenu();
     if (!isOpen) co_return "Not clicked: the menu of " + name + " does not open again. Call look_at_screen.";
     bool hasPlace = m_frame && !m_frame->isEmpty();
-    if (m_wasPressed) {
+    if (isPressed) {
         co_await watch(700ms);
         // The app has only asked a question yet, so a second click is safe.
         std::function<Task<bool>()> work = [this] { return clickInstead(); };
@@ -449,24 +449,6 @@ Task<> Click::watch(Duration limit) {
     } while (goesOn());
 }
 
-Task<> Click::clickAgainWhereNothingChanged() {
-    bool hasPlace = m_frame && !m_frame->isEmpty();
-    if (!isSwitch(m_target) || !hasPlace || !changedNothing()) co_return;
-    if (!m_wasPressed) {
-        // The page may have moved under the pointer.
-        auto now = co_await reading(m_target.node);
-        if (now != m_before) co_return;
-        std::function<Task<bool>()> work = [this] { return clickInFront(); };
-        co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
-        co_return;
-    }
-    if (const auto* control = redrawn()) m_target = *control;
-    auto now = co_await reading(m_target.node);
-    if (now != m_before) co_return;
-    bool isClicked = co_await click();
-    if (isClicked) co_await watch(400ms);
-}
-
 } // namespace
 
 // ---- The two tools
@@ -590,14 +572,13 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (problem) co_return ToolResult::failed(*problem);
     bool isOfBrowser = look->hasWebContent() && look->siteOf(target.index).isEmpty();
     if (isOfBrowser && target.role == Role::tab) scope->part<ScreenTask>().hasChangedTab = true;
-    if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
     if (target.role == Role::popUpButton && click.offersNothing()) {
         co_return ToolResult::failed(
             "Not chosen: [" + QString::number(number)
             + "] is a list whose app does not tell what it offers. Tell the person, who "
               "chooses there.");
     }
-    auto other = click.latest() ? chosenInstead(target, *click.latest()) : QString();
+    auto other = click.latest() ? chosenInstead(target, *look, *click.latest()) : QString();
     if (!other.isEmpty()) {
         co_return ToolResult::failed("Not chosen: " + ScreenSnapshot::quoted(target.label())
                                      + ". The click chose " + ScreenSnapshot::quoted(other) + ", because "

@@ -166,18 +166,6 @@ struct Judgement {
     bool isCell = false;
 };
 
-Refusal doubtAbout(const QString& text, const Element& field, const QString& marked) {
-    const QString how = " Call again if that is meant; else fill the field with its whole new text.";
-    if (!marked.isEmpty())
-        return "Not typed: " + ScreenSnapshot::quoted(marked, 80)
-               + " is marked there, and the text would replace it." + how;
-    bool beginsLine = text.startsWith('\n') && !field.value.value_or("").isEmpty();
-    if (!beginsLine) return {};
-    return "Not typed: this leaves out the line break at the beginning, so the text would join the line that "
-           "is there."
-           + how;
-}
-
 Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
     if (refusal) co_return Judgement{refusal, {}, {}, {}};
@@ -196,9 +184,12 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     Refusal doubt;
     if (field && field->role == Role::textArea && field->subrole != Subrole::terminal) {
         auto marked = selectedAt(*field, *place.look);
-        doubt = doubtAbout(text, *field, marked);
-        if (!marked.isEmpty())
+        if (!marked.isEmpty()) {
+            doubt = "Not typed: " + ScreenSnapshot::quoted(marked, 80)
+                    + " is marked there, and the text would replace it. Call again if that is meant; else "
+                      "fill the field with its whole new text.";
             leaves += (leaves.isEmpty() ? "" : "\n") + PersonsText::replacing(marked, 200, scope);
+        }
     }
     bool isCommand = field && field->subrole == Subrole::terminal;
     // In the background, a spreadsheet reports no focused cell.

@@ -22,10 +22,12 @@ static ToolResult filled(QString output) {
     return result;
 }
 
-// A field may write a number in its own way: "80 px", "2.50".
-static bool isSameNumber(const QString& shown, const QString& wanted) {
+// A field may write a number in its own way: "80 px", "2.50". Only a number field may drop the zero of "0151".
+static bool isSameNumber(const QString& shown, const QString& wanted, Role field) {
+    static const QRegularExpression code("^0\\d");
     auto number = ControlNumber::in(wanted);
-    return number && ControlNumber::in(shown) == number;
+    return number && ControlNumber::in(shown) == number
+           && (ControlNumber::isHeldBy(field) || !wanted.contains(code));
 }
 
 static bool takesText(const Element& element) {
@@ -188,8 +190,11 @@ Task<bool> FieldWriter::Filling::isPassword() {
 
 // The result for the model; nothing if the field shows nothing of the text.
 Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
-    auto wanted = ReadBack::normalized(m_text);
-    auto beginning = ReadBack::normalized(Text::first(m_text, 40));
+    // A sheet hides the apostrophe that keeps a text as it is.
+    bool isKept = m_field.role == Role::cell && m_text.startsWith('\'');
+    auto text = m_text.sliced(isKept);
+    auto wanted = ReadBack::normalized(text);
+    auto beginning = ReadBack::normalized(Text::first(text, 40));
     auto deadline = m_clock.steady() + 250ms;
     auto shown = co_await value();
     auto shows = [&] {
@@ -212,10 +217,11 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         static const QRegularExpression number(R"(^(?:\d+[.)]|\p{P}|\p{S})\s+)");
         bool isEntry = QString(now).remove(number) == QString(wanted).remove(number);
         if (now != wanted && !isEntry && !(m_keepsOld && now.contains(wanted))
-            && !isSameNumber(now, wanted)) {
-            co_return filled("Filled " + m_name + ", but it now reads "
-                             + ScreenSnapshot::quoted(shown.value_or(""), 120)
-                             + " — not exactly what was asked. Fill it again.");
+            && !isSameNumber(now, wanted, m_field.role)) {
+            co_return filled(
+                "Filled " + m_name + ", but it now reads " + ScreenSnapshot::quoted(shown.value_or(""), 120)
+                + " — not exactly what was asked. Fill it again"
+                + (m_field.role == Role::cell ? ", with an apostrophe before it to keep it as it is." : "."));
         }
         if (!m_isBorrowed) co_return filled("Filled " + m_name + ".");
         co_return filled("Filled " + m_name + " (" + appName()

@@ -53,7 +53,10 @@ QString nameOf(const App& app) { return app.name.isEmpty() ? "the app" : app.nam
 // Turns all line breaks into line feeds, because a bare carriage return is the key that sends.
 QString withLineFeeds(QString text) {
     static const QRegularExpression breaks("\r\n|[\r\v\f\u0085\u2028\u2029]");
-    text.replace(breaks, "\n");
+    return text.replace(breaks, "\n");
+}
+
+QString withoutOuterBreaks(QString text) {
     while (text.startsWith('\n')) text.remove(0, 1);
     while (text.endsWith('\n')) text.chop(1);
     return text;
@@ -110,6 +113,7 @@ Task<TextInserter::Field> TextInserter::focusedField(App app) const {
         auto facts = co_await m_computer.accessibility.read(*handle);
         if (facts) field.before = facts->value;
         field.isTerminal = facts && facts->subrole == Subrole::terminal;
+        field.isArea = facts && facts->role == Role::textArea;
         field.isControl = facts && ElementRoles::acts(facts->role) && facts->role != Role::incrementor;
         field.isDisplay = facts && ElementRoles::text.contains(facts->role);
     }
@@ -157,9 +161,9 @@ bool TextInserter::isTerminal(const App& app) const {
 
 Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App> app, Options options,
                                                  RequestScope scope) {
-    text = withLineFeeds(text);
+    auto whole = withLineFeeds(text);
+    text = withoutOuterBreaks(whole);
     if (text.isEmpty()) throw Failure(Failure::Kind::nothingToType);
-    if (options.standsAbove) text += "\n\n";
     if (!app) app = m_screen.targetApp(scope);
     if (!app) throw Failure(Failure::Kind::noTargetApp);
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
@@ -173,6 +177,10 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     auto field = co_await focusedField(*app);
     if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
     intoTerminal = intoTerminal || field.isTerminal;
+    if (options.standsAbove)
+        text += "\n\n";
+    else if (field.isArea && !intoTerminal)
+        text = whole;
     // Writing directly into the field disturbs nobody, unless the person has another window of the app in front.
     if (field.handle && !intoTerminal && !options.forcePaste
         && m_screen.arbitrator.showsLooked(*app, scope)) {

@@ -57,7 +57,7 @@ public:
     TextInserter(Platform computer, Clock& clock, ScreenSession& screen)
         : m_computer(computer), m_clock(clock), m_screen(screen) {}
 
-    // Without `app`, uses the request's app. Throws a Failure. Drops line breaks at the ends; the others send nothing.
+    // Without `app`, uses the request's app. Throws a Failure. Line breaks send nothing; those at the ends only go into text areas.
     Task<Outcome> insert(QString text, std::optional<App> app, Options options, RequestScope scope);
 
     Task<std::optional<QString>> focusedValue(App app) const;
@@ -74,6 +74,8 @@ private:
         std::optional<ElementHandle> handle;
         std::optional<QString> before;
         bool isTerminal = false;
+        // Has several lines.
+        bool isArea = false;
         // A button or a menu, which would take letters for presses.
         bool isControl = false;
         // A text that nobody can write, such as a calculator's number. The app takes keys all the same.

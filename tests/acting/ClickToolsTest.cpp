@@ -136,21 +136,6 @@ TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
     EXPECT_TRUE(result.output.endsWith("The person said no.")) << result.output.toStdString();
 }
 
-TEST_F(ClickToolsTest, ASwitchThatMovesAwayUnderTheClickIsClickedAgain) {
-    int clicks = 0;
-    app.window().elements = {{.role = Role::radioButton, .title = "By train", .value = "0"}};
-    app["By train"].onPress = [&] {
-        if (++clicks > 1) app["By train"].value = "1";
-    };
-    desktop.input.takesSentClicks = false;
-    app["By train"].canBePressed = false;
-    look();
-    desktop.apps.open({.name = "Music"});
-    auto result = call("click", {{"element", number("By train")}});
-    EXPECT_TRUE(result.output.contains("now reads \"By train (ticked)\"")) << result.output.toStdString();
-    EXPECT_EQ(clicks, 2);
-}
-
 TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     auto& elements = app.window().elements;
     int saved = 0;
@@ -334,6 +319,15 @@ TEST_F(ClickToolsTest, AClickThatChoosesAnotherRowHasFailed) {
         EXPECT_TRUE(result.output.contains("The click chose \"old.tmp\"")) << result.output.toStdString();
     }
     EXPECT_TRUE(click("old.tmp").succeeded());
+
+    // The folder that was left is chosen in its parent.
+    const SimulatedElement files{.role = Role::table,
+                                 .children = {{.role = Role::cell, .title = "Pictures"}}};
+    const SimulatedElement places{
+        .role = Role::table,
+        .children = {{.role = Role::cell, .title = "home"}, {.role = Role::cell, .title = "Pictures"}}};
+    elements = {places, files, {.title = "\"Pictures\" | folder", .identifier = "status-bar"}};
+    EXPECT_TRUE(click("home").succeeded());
 }
 
 // GNOME on Wayland lets no app do it behind others.
@@ -554,18 +548,25 @@ TEST_F(ClickToolsTest, AYesIsWhatItIsAskedFor) {
     }
 }
 
-// A button whose press does nothing visible may have done a lot.
-TEST_F(ClickToolsTest, OnlyARealSwitchIsClickedTwice) {
-    click("Start");
-    EXPECT_EQ(pressed, std::vector<QString>{"Start"});
-    EXPECT_EQ(click("Star").deeds, std::set{Deed::looking}) << "nothing is starred";
-    EXPECT_EQ(pressed, (std::vector<QString>{"Start", "Star", "Star"}));
-    app["Star"].onPress = [this] {
-        pressed.push_back("Star");
-        app["Details"].title = "Starred";
-    };
-    EXPECT_EQ(click("Star").deeds, std::set<Deed>());
-    EXPECT_EQ(pressed.size(), 4u) << "the window has changed";
+// A press that changes nothing visible may have done a lot, and a page may show its tick only later.
+TEST_F(ClickToolsTest, OneCallPressesOnce) {
+    for (auto role : {Role::button, Role::checkBox, Role::radioButton}) {
+        for (bool takesPresses : {true, false}) {
+            int presses = 0;
+            app.window().elements = {{.role = role,
+                                      .title = "Archive",
+                                      .value = "0",
+                                      .onPress =
+                                          [&] {
+                                              ++presses;
+                                              app["Archive"].value = "0";
+                                          },
+                                      .canBePressed = takesPresses}};
+            auto result = click("Archive");
+            EXPECT_EQ(presses, 1) << ElementRoles::name(role).toStdString() << takesPresses;
+            EXPECT_EQ(result.deeds == std::set{Deed::looking}, role == Role::checkBox) << "nothing is ticked";
+        }
+    }
 }
 
 TEST_F(ClickToolsTest, ThePersonPicksAmongLookAlikesAndThatIsJudgedToo) {

@@ -44,6 +44,21 @@ TEST_F(FillToolTest, WritesInTheBackgroundAndTellsWhatTheFieldShows) {
               "Filled [2], but it now reads \"A text of \" — not exactly what was asked. Fill it again.");
 }
 
+TEST_F(FillToolTest, ANumberThatLostItsZeroIsNotWhatWasAsked) {
+    app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
+    app["B2"].onKey = [&](QKeyCombination key) {
+        auto text = desktop.clipboard.contents;
+        if (key == (Qt::CTRL | Qt::Key_V))
+            app["B2"].value = text.startsWith('\'') ? text.sliced(1) : QString::number(text.toDouble());
+        return true;
+    };
+    EXPECT_EQ(sentence(fill("B2", "2.50")), "Filled [1].");
+    EXPECT_EQ(sentence(fill("B2", "0151220")),
+              "Filled [1], but it now reads \"151220\" — not exactly what was asked. Fill it again, with an "
+              "apostrophe before it to keep it as it is.");
+    EXPECT_EQ(sentence(fill("B2", "'0151220")), "Filled [1].");
+}
+
 TEST_F(FillToolTest, SaysOfEachFieldForAddressesWhetherItIsEmpty) {
     auto& form = app.window().elements.front().children;
     form.push_front({.role = Role::textField, .title = "Cc"});
@@ -619,10 +634,20 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
 }
 
-TEST_F(TypeTextTest, NoTextIsLostOrJoinedUnsaid) {
-    EXPECT_TRUE(type("\nxin lỗi").output.contains("would join the line that is there"));
-    EXPECT_TRUE(type("\nxin lỗi").succeeded()) << "the model insists";
+TEST_F(TypeTextTest, LineBreaksAtTheEndsStayWhereThereAreLines) {
+    for (auto writing : {Writing::lands, Writing::refused}) {
+        app["Note"].writing = writing;
+        app["Note"].value = "bread";
+        auto result = type("\neggs\n");
+        EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
+        EXPECT_EQ(app["Note"].value, "bread\neggs\n");
+    }
+    app["Note"].role = Role::textField;
+    type("\nmilk\n");
+    EXPECT_EQ(app["Note"].value, "bread\neggs\nmilk") << "Return may act there";
+}
 
+TEST_F(TypeTextTest, NoTextIsReplacedUnsaid) {
     app["Note"].value = "eggs, bread";
     app["Note"].isAllSelected = true;
     EXPECT_TRUE(
@@ -651,7 +676,8 @@ TEST_F(TypeTextTest, NothingIsRunInATerminal) {
     EXPECT_TRUE(type("ls\nrm -r ~").output.contains("is a terminal"));
     EXPECT_TRUE(type("ls\x0f").output.contains("is a terminal"));
     EXPECT_EQ(app["Note"].value, "xin chào. ");
-    EXPECT_TRUE(type("ls").succeeded());
+    EXPECT_TRUE(type("ls\n").succeeded());
+    EXPECT_EQ(app["Note"].value, "xin chào. ls");
 }
 
 TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
