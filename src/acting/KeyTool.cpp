@@ -73,8 +73,45 @@ static bool changesAtOnce(const Element& control, const QString& key, const Scre
     return isOffered || (controls.contains(control.role) && moves.contains(key));
 }
 
+static Verdict verdictOn(const QString& key, const Element* focused, const ScreenSnapshot& look,
+                         const RequestScope& scope) {
+    // In a one-line field of a dialog, Return presses the default button, which is judged too.
+    bool isInDialog = focused && focused->role != Role::textArea && !look.hasWebContent()
+                      && look.elements.front().subrole == Subrole::dialog;
+    bool wasWritten = focused && !isInDialog && scope->part<ScreenTask>().typedInto(focused->node);
+    return judgeKey(key, focused, look, wasWritten);
+}
+
+// A to-do list may have a field and no button, and only Return adds what Orvane wrote there. The person approves this text, with
+// its place. Empty for what another control sends, and for messages to somebody.
+static QString handedIn(const QString& key, const ScreenSnapshot& look, const RequestScope& scope) {
+    const auto* field = placeOfKey(look, scope);
+    const auto& task = scope->part<ScreenTask>();
+    if (!field || field->role != Role::textField || !submits(key) || key.contains('+')
+        || !task.typedInto(field->node) || ComposeReader::conversationName(field->index, look)
+        || !verdictOn(key, field, look, scope).sends())
+        return {};
+    auto around = look.ancestors(field->index);
+    auto form = std::ranges::find_if(around, [](const Element* one) {
+        return one->subrole == Subrole::form || one->role == Role::webArea;
+    });
+    bool hasControl =
+        std::ranges::any_of(look.subtree(form == around.end() ? 0 : (*form)->index), [&](const Element& one) {
+            return one.role == Role::button && !isTool(one, look)
+                   && (one.isDefault || judge(one, look).sends() || ComposeReader::handsIn(one, look)
+                       || ComposeReader::isUnnamedBesideWriting(one.index, look));
+        });
+    auto draft = ComposeReader::draft(field->index, look, SendKind::post, task);
+    if (hasControl || draft.body.isEmpty() || !draft.unread.empty()) return {};
+    // A site may have several lists, or the chat of somebody whom its field does not name.
+    if (auto title = ComposeReader::heading(field->index, look)) draft.recipients.push_back(*title);
+    return Text::joined(draft.recipients, " — ") + "\n" + draft.body;
+}
+
+// `approved` is what the person agreed to hand in.
 static std::optional<QString> refusal(const Services& services, const QString& key,
-                                      const ScreenSnapshot& look, const RequestScope& scope) {
+                                      const ScreenSnapshot& look, const QString& approved,
+                                      const RequestScope& scope) {
     const auto* focused = placeOfKey(look, scope);
     // The arrow up may have brought back any earlier command.
     if (focused && focused->subrole == Subrole::terminal && submits(key))
@@ -100,11 +137,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (presses) {
         if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
-    // In a one-line field of a dialog, Return presses the default button, which is judged too.
-    bool isInDialog = focused && focused->role != Role::textArea && !look.hasWebContent()
-                      && look.elements.front().subrole == Subrole::dialog;
-    bool wasWritten = focused && !isInDialog && scope->part<ScreenTask>().typedInto(focused->node);
-    auto verdict = judgeKey(key, focused, look, wasWritten);
+    bool isApproved = !approved.isEmpty() && handedIn(key, look, scope) == approved;
+    auto verdict = isApproved ? Verdict() : verdictOn(key, focused, look, scope);
     if (verdict.sends()) {
         return "Blocked: " + verdict.reason
                + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
@@ -156,11 +190,11 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
 }
 
 // For an app that tells only in front what has the keyboard. `reason` says why the key was not pressed.
-static Task<bool> judgeAndPress(Services services, QString name,
+static Task<bool> judgeAndPress(Services services, QString name, QString approved,
                                 std::shared_ptr<std::optional<QString>> reason, RequestScope scope) {
     co_await services.clock.sleep(150ms, scope.stop);
     auto look = co_await services.screen.look(scope);
-    *reason = refusal(services, name, *look, scope);
+    *reason = refusal(services, name, *look, approved, scope);
     if (*reason) co_return false;
     co_return co_await press(services, keys().at(name), scope);
 }
@@ -177,7 +211,7 @@ static bool leavesClosedMenu(const RequestScope& scope) {
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
     auto given = arguments["key"].stringValue();
     if (!given) co_return ToolResult::failed("key is required.");
-    auto name = given->toLower();
+    auto name = given->toLower(), approved = arguments.text("summary");
     auto key = keys().find(name);
     if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
 
@@ -210,7 +244,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto blocked = std::make_shared<std::optional<QString>>();
     try {
         auto look = co_await services.screen.look(scope);
-        *blocked = refusal(services, name, *look, scope);
+        *blocked = refusal(services, name, *look, approved, scope);
         bool tellsPlace = placeOfKey(*look, scope) || !services.screen.pointer.backgroundApp(scope);
         if (*blocked && tellsPlace) co_return ToolResult::failed(**blocked);
         isHeard = tellsPlace || !(*blocked || look->hasWebContent());
@@ -224,7 +258,8 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!pressed && reason.isEmpty()) {
         std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };
-        if (blocked->has_value()) work = [=] { return judgeAndPress(services, name, blocked, scope); };
+        if (blocked->has_value())
+            work = [=] { return judgeAndPress(services, name, approved, blocked, scope); };
         blocked->reset();
         pressed = co_await services.screen.inFront("press a key", {}, work, scope);
     }
@@ -237,6 +272,19 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     }
     co_return co_await WindowText::after(ToolResult::ok("Pressed " + name + "."), services.screen,
                                          services.clock, scope);
+}
+
+static Task<Tool::Preparation> prepareKey(Services services, JsonObject arguments, RequestScope scope) {
+    auto key = arguments.text("key").toLower();
+    if (!submits(key)) co_return Tool::Preparation::ready(arguments);
+    try {
+        auto look = co_await services.screen.look(scope);
+        auto text = handedIn(key, *look, scope);
+        if (!text.isEmpty()) arguments.set("summary", text);
+    } catch (const ScreenFailure&) {
+        // The press says what is wrong.
+    }
+    co_return Tool::Preparation::ready(arguments);
 }
 
 // Proposes the message's Send button, if it has one.
@@ -273,6 +321,10 @@ Tool ScreenAgentTools::pressKey(Services services) {
                 "Presses a key in the window: return, tab, escape, space, backspace, up, down, left, "
                 "right, page_down, page_up. Return is refused where it would send.",
             .parameters = {{"key", JsonSchema::choice(names, "Key name")}},
+            .mustAsk = [](const JsonObject& arguments,
+                          const RequestScope&) { return !arguments.text("summary").isEmpty(); },
+            .prepare = with(services, prepareKey),
+            .preparedKeys = {"summary"},
             .reroute =
                 [services](JsonObject arguments, RequestScope scope) {
                     auto key = arguments.text("key");

@@ -65,18 +65,21 @@ TabEnding TabEnding::of(const QString& request, const Done& done) {
     if (done.sendNotMade) return {Verdict::keep, "the draft was not sent"};
     if (done.leavesText) return {Verdict::bringForward, "the text was what was asked for"};
     // "Fill in the form" asks for more than to see it.
-    bool wasWanted = done.onlyOpened && !actions.isIn(request);
+    bool wasWanted = done.onlyOpened && !actions.isWrittenIn(request);
     if (wasWanted || TabChoice::asksToSee(request))
         return {Verdict::bringForward, "the page was what was asked for"};
     return {};
 }
 
+// "Diễn đàn" (a forum) is not "điền" (to fill in).
 bool TabChoice::asksToSee(const QString& request) {
-    return toSee.isIn(request) && !searches.isIn(request) && !actions.isIn(request);
+    return toSee.isIn(request) && !searches.isWrittenIn(request) && !actions.isWrittenIn(request);
 }
 
+bool TabChoice::asksToOpen(const QString& request) { return toSee.isIn(request); }
+
 bool TabChoice::isLookupRequest(const QString& request) {
-    if (actions.isIn(request) || entertainment.isIn(request)) return false;
+    if (actions.isWrittenIn(request) || entertainment.isIn(request)) return false;
     if (!request.contains('?') && !questions.isIn(request)) return false;
     return TabEnding::of(request, {}).verdict == TabEnding::Verdict::close;
 }

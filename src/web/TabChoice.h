@@ -47,6 +47,8 @@ OpenIntent resolvedIntent(const QString& request, bool modelNewTab, bool modelNe
 bool isLookupRequest(const QString& request);
 // "Open the news", "show me the shop".
 bool asksToSee(const QString& request);
+// The same, and "go to the library and search for a book".
+bool asksToOpen(const QString& request);
 
 // The tab of one browser in which the page can be shown without a new one.
 std::optional<BrowserTab> selectExisting(const QUrl& url, const std::vector<BrowserTab>& tabs,

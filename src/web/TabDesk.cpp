@@ -179,8 +179,8 @@ static bool leavesEmail(const ScreenTask& task) {
 TabEnding TabDesk::ending(const QString& request, TabEnding::Done done, const RequestScope& scope) {
     done.onlyOpened = scope->part<WorkingApp>().wasOnlyOpened;
     done.leavesText = scope->part<WorkingApp>().showsDocument || leavesEmail(scope->part<ScreenTask>());
-    // A later look at the screen may have been for the answer.
-    if (done.onlyOpened && scope->part<ScreenTask>().shown) {
+    // A later look at the screen may have been for the answer, unless the person asked to open the page.
+    if (done.onlyOpened && scope->part<ScreenTask>().shown && !TabChoice::asksToOpen(request)) {
         const auto& understood = scope->part<Understanding>();
         bool readsWeb = understood.wants(Need::web) && !TabChoice::asksToSee(understood.task);
         done.onlyOpened = !readsWeb && !TabChoice::isLookupRequest(request);
@@ -192,10 +192,13 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
     // Taken out first: nothing is put back twice.
     auto record = std::exchange(scope->part<Record>(), Record());
     auto ending = this->ending(request, done, scope);
+    // What the person wants to see stays where it is.
+    if (ending.verdict == TabEnding::Verdict::bringForward) {
+        record.switched.clear();
+        scope->part<ScreenTask>().restored.clear();
+    }
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
-    // Windows that the person wants to see stay where they are.
-    if (ending.verdict == TabEnding::Verdict::bringForward) scope->part<ScreenTask>().restored.clear();
     if (ending.verdict != TabEnding::Verdict::close) {
         if (!record.opened.empty())
             log("Kept " + QString::number(record.opened.size()) + " tab(s) open: " + ending.reason + ".");

@@ -281,16 +281,17 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
             co_return result;
         }
     }
+    bool isForItself = intent != OpenIntent::lookup || TabChoice::asksToOpen(request);
     TabDesk::Page page{.url = *url, .written = written, .intent = intent};
     auto shown = co_await m_tabs.show(page, scope);
     if (!shown) {
         auto browser = m_tabs.browserFor(*url, scope);
         if (!browser) co_return ToolResult::failed("Could not open " + written + ".");
         auto opened = co_await m_unseenBrowser.open(*url, written, *browser, scope);
-        scope->part<WorkingApp>().wasOnlyOpened = opened.succeeded() && intent != OpenIntent::lookup;
+        scope->part<WorkingApp>().wasOnlyOpened = opened.succeeded() && isForItself;
         co_return opened;
     }
-    scope->part<WorkingApp>() = {.app = shown->browser, .wasOnlyOpened = intent != OpenIntent::lookup};
+    scope->part<WorkingApp>() = {.app = shown->browser, .wasOnlyOpened = isForItself};
     if (shown->newTab) co_await followRedirect(*url, shown->browser, *shown->newTab, scope);
     co_return ToolResult::ok(shown->message);
 }

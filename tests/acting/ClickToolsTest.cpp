@@ -811,6 +811,38 @@ TEST_F(KeyToolTest, ReturnInADialogTakesWhatWasWritten) {
     }
 }
 
+TEST_F(KeyToolTest, ThePersonApprovesWhatOnlyReturnHandsIn) {
+    struct Case {
+        SimulatedElement field;
+        std::list<SimulatedElement> beside;
+        bool isPressed;
+    };
+    const SimulatedElement task{.role = Role::textField, .title = "Add a task"};
+    for (const auto& [field, beside, isPressed] : std::initializer_list<Case>{
+             {task, {{.role = Role::button, .title = "Delete buy bread"}}, true},
+             {task, {{.role = Role::button, .title = "Post"}}, false},
+             {task, {{.role = Role::button, .title = "Delete", .isDefault = true}}, false},
+             {{.role = Role::textField, .title = "Message Lan"}, {}, false}}) {
+        app.window().elements = {{.role = Role::webArea,
+                                  .children = {{.role = Role::heading, .title = "My list"}, field},
+                                  .address = QUrl("https://todo.example/")}};
+        auto& page = app.window().elements.front().children;
+        page.insert(page.end(), beside.begin(), beside.end());
+        fill(field.title, "buy rice");
+        desktop.input.keys.clear();
+        approved = {};
+        auto result = press("return");
+        EXPECT_EQ(result.succeeded(), isPressed) << result.output.toStdString();
+        EXPECT_EQ(desktop.input.keys.size(), isPressed ? 1u : 0u);
+        EXPECT_EQ(approved.text("summary"), isPressed ? "todo.example — My list\nAdd a task: buy rice" : "");
+        // Another text than the person saw stays where it is.
+        onApproval = [&] { app[field.title].value = "buy a car"; };
+        fill(field.title, "buy rice");
+        EXPECT_FALSE(press("return").succeeded());
+        onApproval = {};
+    }
+}
+
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
     focusOn(
         {.role = Role::group,

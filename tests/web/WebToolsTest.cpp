@@ -266,6 +266,11 @@ TEST_F(TabToolsTest, LeavesNoTraceOfALookUp) {
     EXPECT_THAT(desktop.tabs.done, ElementsAre("select 1", "close 100"));
     finish("how much is gold?");
     EXPECT_EQ(desktop.tabs.done.size(), 2u);
+
+    says("go to the news and search for gold");
+    use("open_url", {{"url", "https://news.example/today"}});
+    finish("go to the news and search for gold");
+    EXPECT_THAT(desktop.tabs.done, ElementsAre("select 1", "close 100", "select 2")) << "it stays";
 }
 
 TEST_F(TabToolsTest, KeepsThePagesThatThePersonWantsToSee) {
@@ -307,6 +312,8 @@ TEST_F(TabToolsTest, WhatWasOnlyOpenedComesForward) {
     };
     EXPECT_TRUE(front("the shop please", false));
     EXPECT_TRUE(front("chuyển qua trang shop", true));
+    EXPECT_TRUE(front("go to the shop and search for lamps", true, false, Need::web));
+    EXPECT_TRUE(front("Mở diễn đàn của shop", true, false, Need::web)) << "a forum is no form to fill in";
     EXPECT_FALSE(front("what does a lamp cost?", false)) << "it was looked up";
     EXPECT_FALSE(front("is the shop still up?", true)) << "an answer was read there";
     EXPECT_FALSE(front("tell me what's new in the shop", true, false, Need::web));
