@@ -228,8 +228,9 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
     }
     field.update(*now);
-    while (text.startsWith('\n')) text.remove(0, 1);
-    while (text.endsWith('\n')) text.chop(1);
+    bool isDocument = field.role == Role::textArea && !ComposeReader::area(field.index, *look);
+    while (!isDocument && text.startsWith('\n')) text.remove(0, 1);
+    while (!isDocument && text.endsWith('\n')) text.chop(1);
 
     auto refusal = LetterRequest::gapRefusal(text);
     if (!refusal) refusal = refusalForControl(field, number, *look, text);
@@ -276,7 +277,6 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     }
     auto result = co_await WindowText::after(filled, services.screen, services.clock, scope);
     if (filled.succeeded()) PersonsText::noteWanted(field, *look, text, scope);
-    bool isDocument = field.role == Role::textArea && !ComposeReader::area(field.index, *look);
     if (filled.succeeded() && isDocument) result.deeds = {Deed::text};
     co_return result;
 }
