@@ -293,6 +293,7 @@ Task<> Sending::answerQuestion() {
 ToolResult Sending::confirmed(const QString& sign) {
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::verified);
     m_scope->part<ScreenTask>().writtenOnPages.clear();
+    m_scope->part<ScreenTask>().typed.clear();
     const auto& named = m_scope->context.named;
     if (named.size() == 1 && m_draft.recipients.size() == 1 && m_kind != Kind::post) {
         auto host = m_scope->part<ScreenTask>().host.value_or("");

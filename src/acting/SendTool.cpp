@@ -313,7 +313,10 @@ Refusal Proposal::refusalForStrangers() const {
     // A hidden "Reply-To" would get the answer.
     auto isShown = [&](const QString& address) {
         auto shows = [&](const QString& text) { return text.contains(address, Qt::CaseInsensitive); };
-        return std::ranges::any_of(m_look->elements, [&](const auto& one) { return shows(one.name()); })
+        return std::ranges::any_of(m_draft.recipients, shows)
+               || std::ranges::any_of(
+                   m_look->elements,
+                   [&](const auto& one) { return shows(one.name()) || shows(one.value.value_or("")); })
                || std::ranges::any_of(task().letter.chips,
                                       [&](const auto& one) { return shows(one.second); });
     };
