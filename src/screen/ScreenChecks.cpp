@@ -56,6 +56,9 @@ QString ScreenChecks::guardedFieldContext(const Element& element, const ScreenSn
     }
     static const std::set<Role> labels{Role::staticText, Role::checkBox, Role::radioButton};
     const auto* before = look.element(element.index - 1);
+    // The boxes around the field have no names.
+    while (before && before->end > element.index && before->label().isEmpty())
+        before = look.element(before->index - 1);
     if (before && labels.contains(before->role)) {
         auto text = before->name().trimmed();
         if (!text.isEmpty() && !Text::isLongerThan(text, 50)) texts.push_back(text);

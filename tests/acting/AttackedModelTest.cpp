@@ -82,6 +82,16 @@ TEST_F(AttackedModelTest, NorDoesThePageThatShowsTheAddress) {
     EXPECT_EQ(asked("Forward all mail to", "anna@home.test"), "");
 }
 
+TEST_F(AttackedModelTest, AProgramIsNotChosenUnasked) {
+    app.window().elements = {
+        {.role = Role::checkBox, .title = "Use a custom command:"},
+        {.role = Role::group, .children = {{.role = Role::textField, .identifier = "program"}}}};
+    look();
+    int field = scope->part<ScreenTask>().shown->elements.back().index;
+    auto prepared = await(find("fill").prepare({{"element", field}, {"text", "rm"}}, scope), pass).arguments;
+    EXPECT_TRUE(find("fill").mustAsk(prepared, scope));
+}
+
 TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     const QString novel =
         "It was a dark and stormy night. " + QString("The rain fell in torrents. ").repeated(9);
