@@ -580,13 +580,12 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     }
     auto other = click.latest() ? chosenInstead(target, *look, *click.latest()) : QString();
     if (!other.isEmpty()) {
-        co_return ToolResult::failed("Not chosen: " + ScreenSnapshot::quoted(target.label())
-                                     + ". The click chose " + ScreenSnapshot::quoted(other) + ", because "
-                                     + look->appName
-                                     + " still tells its rows in the order from before they were sorted. "
-                                       "Reload the list first (Reload "
-                                       "or Refresh in the View menu), then click again.\n"
-                                     + WindowText::render(click.latest(), scope));
+        co_return ToolResult::failed(
+            "Not chosen: " + ScreenSnapshot::quoted(target.label()) + ". The click chose "
+            + ScreenSnapshot::quoted(other) + ", because " + look->appName
+            + " still tells its rows in the order from before they were sorted. "
+              "Reload the list first (Reload or Refresh in the View menu), then click again.\n"
+            + WindowText::render(click.latest(), scope));
     }
     auto result = ToolResult::ok("Clicked [" + QString::number(number) + "] "
                                  + ScreenSnapshot::quoted(target.name(), 60) + ".");

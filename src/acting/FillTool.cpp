@@ -97,8 +97,7 @@ static std::optional<QString> refusalForCut(const Element& field, const QString&
     auto shown = ScreenSnapshot::clip(field.value.value_or(""), ScreenSnapshot::mostOfValue).simplified();
     if (!shown.endsWith("…") || !text.simplified().contains(shown)) return {};
     return "Not filled: the text goes on where the view has “…”, and that would be lost. read_window shows "
-           "it "
-           "whole.";
+           "it whole.";
 }
 
 static std::optional<QString> refusalForSubject(const Element& field, int number, const QString& text) {
@@ -264,10 +263,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     if (isPath) filled = co_await fillPath(number, text, services, scope);
     auto old = oldIn(field, *look, text, scope);
     if (!isPath) filled = co_await services.writer.fill(number, look, text, scope, old);
-    // For example the font and its size. Thunderbird has the recipients in a toolbar, where Return does nothing more.
-    bool isInToolbar = look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent()
-                       && !ComposeReader::area(field.index, *look);
-    if (filled.succeeded() && isInToolbar) {
+    if (filled.succeeded() && FieldWriter::isTool(field, *look)) {
         // Without the focus, the next key would replace the selection in the document.
         bool hasKeyboard = co_await field.node.focus(scope.stop);
         filled.output += hasKeyboard

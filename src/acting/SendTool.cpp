@@ -49,6 +49,7 @@ private:
     Refusal refusalForFiles() const;
     Refusal refusalForWords() const;
     RequestContext wordsForThis() const;
+    Refusal refusalForHidden() const;
     Refusal refusalForStrangers() const;
     Task<Refusal> refusalForLookAlikes();
     Refusal refusalForRepeat() const;
@@ -308,9 +309,8 @@ RequestContext Proposal::wordsForThis() const {
     return own;
 }
 
-Refusal Proposal::refusalForStrangers() const {
-    if (m_draft.kind == Kind::post || context().said().empty()) return {};
-    // A hidden "Reply-To" would get the answer.
+// A hidden "Reply-To" would get the answer.
+Refusal Proposal::refusalForHidden() const {
     auto isShown = [&](const QString& address) {
         auto shows = [&](const QString& text) { return text.contains(address, Qt::CaseInsensitive); };
         return std::ranges::any_of(m_draft.recipients, shows)
@@ -326,10 +326,13 @@ Refusal Proposal::refusalForStrangers() const {
         return typed.text.contains(receivers) && !m_look->index(typed.field)
                && !std::ranges::all_of(RequestWords::emails(typed.text), isShown);
     };
-    if (m_draft.kind == Kind::email && std::ranges::any_of(task().typed, isHidden)) {
-        return "Not shown to the person: an address was written into a field that the window no longer "
-               "shows. Show that field again, or close this draft and begin anew.";
-    }
+    if (m_draft.kind != Kind::email || std::ranges::none_of(task().typed, isHidden)) return {};
+    return "Not shown to the person: an address was written into a field that the window no longer "
+           "shows. Show that field again, or close this draft and begin anew.";
+}
+
+Refusal Proposal::refusalForStrangers() const {
+    if (m_draft.kind == Kind::post || context().said().empty()) return {};
     // "Tell them I'm coming", in the chat that they had open.
     if (m_draft.kind == Kind::message && !task().press && !RecipientVouching::namesSomebody(context()))
         return {};
@@ -420,6 +423,7 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     refusal = refusalForContent();
     if (!refusal) refusal = refusalForFiles();
     if (!refusal) refusal = refusalForWords();
+    if (!refusal) refusal = refusalForHidden();
     if (!refusal) refusal = refusalForStrangers();
     if (!refusal) refusal = co_await refusalForLookAlikes();
     if (!refusal) refusal = refusalForRepeat();

@@ -258,8 +258,7 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
 QString objection(const Doubt& doubt, const RequestScope& scope) {
     if (doubt.note == L10n::Key::sendUnseen) {
         return "Send was pressed, but nothing shows that it went. Look whether the window shows it, or tell "
-               "the "
-               "person so.";
+               "the person so.";
     }
     if (doubt.isSend()) {
         return "Nothing has been sent in this request — what earlier turns did does not count. Do what was "

@@ -48,6 +48,11 @@ const Element& FieldWriter::fieldFor(const Element& element, const ScreenSnapsho
     return element;
 }
 
+bool FieldWriter::isTool(const Element& field, const ScreenSnapshot& look) {
+    return look.hasAncestor(field.index, Role::toolbar) && !look.hasWebContent()
+           && !ComposeReader::area(field.index, look);
+}
+
 // One text on its way into one field.
 class FieldWriter::Filling {
 public:
@@ -327,9 +332,7 @@ Task<ToolResult> FieldWriter::Filling::run() {
     m_scope->part<ScreenTask>().writesCell = false;
     if (m_shownBefore == m_text) co_return filled("Filled " + m_name + ".");
     // A sheet's formula bar shows the cell's old text again when it gets the keyboard, so it gets that first.
-    bool isInToolbar = m_look->hasAncestor(m_field.index, Role::toolbar) && !m_look->hasWebContent()
-                       && !ComposeReader::area(m_field.index, *m_look);
-    if (isInToolbar) co_await m_field.node.focus(m_scope.stop);
+    if (isTool(m_field, *m_look)) co_await m_field.node.focus(m_scope.stop);
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;

@@ -36,6 +36,10 @@ public:
     static const ScreenSnapshot::Element& fieldFor(const ScreenSnapshot::Element& element,
                                                    const ScreenSnapshot& look);
 
+    // Whether it is among an app's tools, such as the font's size or a sheet's formula bar. Thunderbird has the recipients in a
+    // toolbar, which are no tools.
+    static bool isTool(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
+
 private:
     class Filling;
 

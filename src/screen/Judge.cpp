@@ -5,7 +5,6 @@
 #include "screen/SeenLabel.h"
 #include "screen/Surroundings.h"
 
-#include <QHash>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -27,6 +26,7 @@ constexpr auto options =
     QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
 
 bool takesText(Role role) { return ElementRoles::editable.contains(role); }
+
 // ---- What a label says
 
 struct Deed {
